@@ -2,47 +2,15 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/LastCatch.h"
-#include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <algorithm>
 #include <cstdlib>
-#include <memory>
-#include <sys/mman.h>
 #include <utility>
 #include <vector>
 
 /// So many frames ahead are enough where the film can be decoded from any of them.
 static constexpr int enoughAhead = 48;
-
-/// In memory of its own: a decoder that plays on never gives back what its pictures have taken.
-static MovieFrame CopyPicture(MovieFrame frame)
-{
-    FramePointer copy(av_frame_alloc());
-    if (!copy)
-        return {};
-    copy->format = frame.picture->format;
-    copy->width = frame.picture->width;
-    copy->height = frame.picture->height;
-    if (av_frame_get_buffer(copy.get(), 0) < 0 || av_frame_copy(copy.get(), frame.picture.get()) < 0 ||
-        av_frame_copy_props(copy.get(), frame.picture.get()) < 0)
-        return {};
-    frame.picture = std::move(copy);
-    return frame;
-}
-
-/// The decoder keeps the memory of a dropped picture for its next ones. Its pages go back to the system,
-/// which gives new ones when they are written again.
-static void GivePagesBack(const MovieFrame& frame)
-{
-    AVBufferRef* const buffer = frame ? frame.picture->buf[0] : nullptr;
-    if (!buffer || frame.picture.use_count() > 1 || av_buffer_get_ref_count(buffer) > 1)
-        return; // somebody still needs the picture
-    constexpr size_t page = 4096;
-    void* start = buffer->data;
-    size_t size = buffer->size;
-    if (std::align(page, page, start, size))
-        madvise(start, size / page * page, MADV_DONTNEED);
-}
 
 int64_t FramesBefore::GetFreeMemory()
 {
@@ -52,9 +20,9 @@ int64_t FramesBefore::GetFreeMemory()
     return place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
 }
 
-FramesBefore::FramesBefore(std::function<std::unique_ptr<MovieReader>()> opener,
+FramesBefore::FramesBefore(int bytes, std::function<std::unique_ptr<MovieReader>()> opener,
                            std::function<int64_t()> freeMemory)
-    : open(std::move(opener)), getFreeMemory(std::move(freeMemory))
+    : frameBytes(std::max(bytes, 1)), open(std::move(opener)), getFreeMemory(std::move(freeMemory))
 {
 }
 
@@ -64,17 +32,22 @@ FramesBefore::~FramesBefore() = default;
 
 void FramesBefore::GoBackTo(int frame, int last)
 {
+    const Guard guard(lock);
     Begin(frame, last, false);
 }
 
-void FramesBefore::Prepare(int frame)
+void FramesBefore::Prepare(int frame, std::vector<MovieFrame> known)
 {
+    const Guard guard(lock);
+    for (MovieFrame& each : known)
+        frames[each.index] = std::move(each);
     Begin(frame, frame, true);
 }
 
 void FramesBefore::Begin(int frame, int last, bool preparing)
 {
-    const Guard guard(lock);
+    if (position == -1)
+        capacity = CountFittingFrames();
     position = frame;
     lastWanted = last;
     isPreparing = preparing;
@@ -127,6 +100,12 @@ MovieFrame FramesBefore::WaitFor(int frame, const std::function<bool()>& cancell
     return {};
 }
 
+int FramesBefore::CountWorthKnowing() const
+{
+    const Guard guard(lock);
+    return std::min(CountFittingFrames(), enoughAhead);
+}
+
 int FramesBefore::GetEnd(int frame) const
 {
     const Guard guard(lock);
@@ -142,8 +121,9 @@ void FramesBefore::Add(const MovieFrame& frame)
     const Guard guard(lock);
     if (position == -1 || frames.empty() || frames.rbegin()->first + 1 != frame.index)
         return;
-    if (MovieFrame copy = CopyPicture(frame))
-        Store(frame.index, std::move(copy));
+    MovieFrame kept = frame;
+    kept.picture = GiveBackAfterUse(*frame.picture);
+    Store(frame.index, std::move(kept));
 }
 
 // -- With the lock
@@ -159,12 +139,14 @@ int FramesBefore::FindMissing() const
     return missing;
 }
 
+/// Who only rests may never go back. Then it is enough that the run can be there in time: large frames, too,
+/// are decoded four times as fast as somebody steps through them.
 bool FramesBefore::HasRoomForRun(int missing) const
 {
     const int ahead = position - missing;
     const int length = next.last - next.first + 1;
-    return missing == position ||
-           (ahead <= std::max(length, enoughAhead) && (length <= capacity - ahead || ahead < capacity / 3));
+    const int enough = std::max(isPreparing ? length / 4 : length, enoughAhead);
+    return missing == position || (ahead < enough && (length <= capacity - ahead || ahead < capacity / 3));
 }
 
 bool FramesBefore::HasWork() const
@@ -172,9 +154,16 @@ bool FramesBefore::HasWork() const
     if (position == -1)
         return hasMemory;
     const int missing = FindMissing();
-    if (isPreparing && position - missing >= enoughAhead)
-        return false;
     return missing >= 0 && (next.last != missing || HasRoomForRun(missing));
+}
+
+/// A quarter of what the machine would have free without them.
+int FramesBefore::CountFittingFrames() const
+{
+    constexpr int64_t fewest = 24;
+    constexpr int64_t most = 480;
+    const int64_t more = getFreeMemory() / frameBytes;
+    return static_cast<int>(std::clamp((more + static_cast<int64_t>(frames.size())) / 4, fewest, most));
 }
 
 /// Else somebody is elsewhere by now.
@@ -246,25 +235,17 @@ void FramesBefore::GiveMemoryBack(Guard& guard)
     guard.lock();
 }
 
-/// A quarter of what the machine would have free without them.
-int FramesBefore::CountFittingFrames() const
-{
-    constexpr int64_t fewest = 24;
-    constexpr int64_t most = 480;
-    const int64_t more = getFreeMemory() / std::max(reader->GetFrameBytes(), 1);
-    return static_cast<int>(std::clamp((more + static_cast<int64_t>(frames.size())) / 4, fewest, most));
-}
-
 void FramesBefore::LeaveMemoryToOthers(Guard& guard)
 {
-    if (!reader)
-        return;
     capacity = std::min(capacity, CountFittingFrames());
     std::vector<MovieFrame> dropped;
     while (static_cast<int>(frames.size()) > capacity)
         dropped.push_back(TakeLeastWanted(-1));
     guard.unlock();
-    std::ranges::for_each(dropped, GivePagesBack);
+    for (MovieFrame& frame : dropped) {
+        if (frame)
+            frame.picture = GiveBackAfterUse(*frame.picture);
+    }
     dropped.clear();
     guard.lock();
 }
@@ -287,12 +268,10 @@ void FramesBefore::FindRun(Guard& guard)
     int first = std::min(reader->FindStart(missing), missing);
     if (missing - first < shortest) {
         const int earlier = reader->FindStart(std::max(missing - shortest, 0));
-        if (!isAwaited || missing - earlier < 2 * shortest)
+        if (missing - earlier < 2 * shortest)
             first = std::min(earlier, first);
     }
     guard.lock();
-    if (frames.empty())
-        capacity = CountFittingFrames();
     next = {first, missing};
 }
 

@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 /// The frames of a film that lie before the shown one, decoded ahead of time while somebody goes back.
 ///
@@ -18,11 +19,12 @@
 class FramesBefore
 {
 public:
-    /// `open` gives another reader of the film. It is called on the thread of this object, when somebody goes
-    /// back for the first time. `getFreeMemory` tells how many bytes programs can still have: the frames take
-    /// a third of that at most, and fewer are kept as soon as another program takes it.
-    explicit FramesBefore(std::function<std::unique_ptr<MovieReader>()> open,
-                          std::function<int64_t()> getFreeMemory = GetFreeMemory);
+    /// `open` gives another reader of the film, whose frames take so many bytes. It is called on the thread
+    /// of this object, when somebody goes back for the first time. `getFreeMemory` tells how many bytes
+    /// programs can still have: the frames take a third of that at most, and fewer are kept as soon as
+    /// another program takes it.
+    FramesBefore(int frameBytes, std::function<std::unique_ptr<MovieReader>()> open,
+                 std::function<int64_t()> getFreeMemory = GetFreeMemory);
     ~FramesBefore();
     FramesBefore(const FramesBefore&) = delete;
     FramesBefore& operator=(const FramesBefore&) = delete;
@@ -31,9 +33,10 @@ public:
     /// to `last` are kept as well, since the film goes on from there.
     void GoBackTo(int frame, int last);
     /// Somebody rests at this frame and may go back from it: the frames back to a key frame are decoded, and
-    /// those before it as well when they are few.
-    void Prepare(int frame);
-    void Rest(); ///< gives the memory back, soon
+    /// those before it as well when they are few. `known` need not be decoded again.
+    void Prepare(int frame, std::vector<MovieFrame> known = {});
+    int CountWorthKnowing() const; ///< frames, up to the one where somebody rests
+    void Rest();                   ///< gives the memory back, soon
 
     bool IsResting() const;
     bool IsDecoding() const;
@@ -52,14 +55,14 @@ private:
     };
     using Guard = std::unique_lock<std::mutex>;
 
-    void Begin(int frame, int last, bool preparing);
     void Work(const std::stop_token& stop);
     void GiveMemoryBack(Guard& guard);
     void LeaveMemoryToOthers(Guard& guard);
-    int CountFittingFrames() const;
     void FindRun(Guard& guard);
     void DecodeRun(Guard& guard, const std::stop_token& stop);
     // With the lock
+    void Begin(int frame, int last, bool preparing);
+    int CountFittingFrames() const;
     int FindMissing() const;
     bool HasWork() const;
     bool HasRoomForRun(int missing) const;
@@ -68,6 +71,7 @@ private:
     void Store(int index, MovieFrame frame);
     MovieFrame TakeLeastWanted(int newest);
 
+    const int frameBytes;
     const std::function<std::unique_ptr<MovieReader>()> open;
     const std::function<int64_t()> getFreeMemory;
     std::unique_ptr<MovieReader> reader; ///< of the thread

@@ -7,6 +7,7 @@ extern "C" {
 #include <algorithm>
 #include <malloc.h>
 #include <mutex>
+#include <new>
 #include <sys/mman.h>
 
 constexpr int pictureBytes = 1920 * 1080;
@@ -41,6 +42,31 @@ void MoveToOwnPages(AVPacket& packet)
     av_buffer_unref(&packet.buf);
     packet.buf = buffer;
     packet.data = data;
+}
+
+/// The system gives new pages when the memory is written again.
+static void GivePagesBack(const AVFrame& picture)
+{
+    constexpr size_t page = 4096;
+    for (AVBufferRef* const buffer : picture.buf) {
+        if (!buffer || av_buffer_get_ref_count(buffer) > 1)
+            continue; // somebody still needs the picture
+        void* start = buffer->data;
+        size_t size = buffer->size;
+        if (std::align(page, page, start, size))
+            madvise(start, size / page * page, MADV_DONTNEED);
+    }
+}
+
+std::shared_ptr<const AVFrame> GiveBackAfterUse(const AVFrame& picture)
+{
+    AVFrame* const copy = av_frame_clone(&picture);
+    if (!copy)
+        throw std::bad_alloc();
+    return {copy, [](AVFrame* frame) {
+                GivePagesBack(*frame);
+                av_frame_free(&frame);
+            }};
 }
 
 static std::mutex mutex;

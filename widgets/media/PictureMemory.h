@@ -1,5 +1,8 @@
 #pragma once
 
+#include <memory>
+
+struct AVFrame;
 struct AVPacket;
 
 /// At start-up: how the program's memory is handed out, for the sake of the many large pictures.
@@ -8,6 +11,10 @@ void SetUpPictureMemory();
 /// Moves what a large packet of a film holds into pages of its own, which go back to the system with it. The
 /// heap would keep the holes that packets of all sizes leave in it.
 void MoveToOwnPages(AVPacket& packet);
+
+/// The same picture, for whoever keeps it longer than its decoder does. The decoder holds on to the memory of
+/// dropped pictures for its next ones; that of this one goes back to the system after its last use.
+std::shared_ptr<const AVFrame> GiveBackAfterUse(const AVFrame& picture);
 
 /// While there is one, the memory of a picture that is freed is kept for the next. An image sequence needs
 /// some for each frame that it decodes, and fresh memory would cost it a quarter of its speed.

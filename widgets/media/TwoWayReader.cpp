@@ -1,12 +1,13 @@
 #include "widgets/media/TwoWayReader.h"
 
 #include "common/foundations/Timing.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <algorithm>
 #include <utility>
 
 TwoWayReader::TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain)
-    : reader(reader), before(std::move(openAgain))
+    : reader(reader), before(reader.GetFrameBytes(), std::move(openAgain))
 {
 }
 
@@ -18,6 +19,7 @@ MovieFrame TwoWayReader::Give(MovieFrame frame, bool isFromReader)
         before.Add(frame);
     else
         frame.passage = reader.GetPassage();
+    way.clear();
     lastGiven = frame.index;
     lastGivenAt = Stopwatch::NowMs();
     isPrepared = false;
@@ -38,7 +40,31 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
     } else if (playing || !isAtHand) {
         before.Rest();
     }
-    return Give(reader.Seek(frame, cancelled), true);
+    // Keeping frames takes time, which nobody has who jumps on and on.
+    constexpr double shortLook = 1000;
+    const bool isPassing = playing || Stopwatch::NowMs() - lastGivenAt < shortLook;
+    return isPassing ? Give(reader.Seek(frame, cancelled), true) : Jump(frame, cancelled);
+}
+
+/// Who looks at the frame may step back from it, to those that have been decoded on the way.
+MovieFrame TwoWayReader::Jump(int frame, const Cancelled& cancelled)
+{
+    const int first = frame - before.CountWorthKnowing();
+    std::vector<MovieFrame> frames;
+    const auto keep = [&](const MovieFrame& passed) {
+        if (!frames.empty() && frames.back().index + 1 != passed.index)
+            frames.clear(); // some were left out
+        if (passed.index > first)
+            frames.push_back(passed);
+    };
+    MovieFrame found = Give(reader.Seek(frame, cancelled, keep), true);
+    if (!found)
+        return found;
+    keep(found);
+    for (MovieFrame& each : frames)
+        each.picture = GiveBackAfterUse(*each.picture);
+    way = std::move(frames);
+    return found;
 }
 
 MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelled)
@@ -87,12 +113,15 @@ bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
     constexpr double longRest = 60000;
     constexpr int nearStart = 24; // these frames come quickly, and films are opened there
     const double rested = Stopwatch::NowMs() - lastGivenAt;
-    if (before.IsResting() && (!maySoonStepBack || isPrepared || lastGiven < nearStart || rested >= longRest))
+    if (before.IsResting() &&
+        (!maySoonStepBack || isPrepared || lastGiven < nearStart || rested >= longRest)) {
+        way.clear();
         return true;
+    }
     if (rested < shortRest)
         return false;
     if (!std::exchange(isPrepared, true) && before.IsResting())
-        before.Prepare(lastGiven);
+        before.Prepare(lastGiven, std::exchange(way, {}));
     if (before.IsDecoding())
         return false;
     const bool isLong = rested >= longRest;
@@ -105,6 +134,7 @@ bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
 
 void TwoWayReader::Rest()
 {
+    way.clear();
     before.Rest();
     reader.Rest();
 }

@@ -1,5 +1,6 @@
 #include "widgets/media/FramesBefore.h"
 
+#include "common/foundations/Files.h"
 #include "tests/widgets/media/TestFilm.h"
 #include "widgets/media/TwoWayReader.h"
 
@@ -8,6 +9,8 @@
 
 namespace
 {
+
+constexpr int frameBytes = filmWidth * filmHeight * 3 / 2;
 
 /// A film that begins anew nowhere, and room for a part of it, of which another program takes half.
 TEST(FramesBefore, ARunThatDoesNotFitIsDecodedInPartsAndTheMemoryIsGivenBack)
@@ -21,11 +24,12 @@ TEST(FramesBefore, ARunThatDoesNotFitIsDecodedInPartsAndTheMemoryIsGivenBack)
     MovieReader film(2);
     ASSERT_TRUE(film.Open(path, {}));
     FramesBefore before(
+        frameBytes,
         [&] {
             auto reader = std::make_unique<MovieReader>(2);
             return reader->Open(path, {}) ? std::move(reader) : nullptr;
         },
-        [&] { return int64_t{free} * film.GetFrameBytes(); });
+        [&] { return int64_t{free} * frameBytes; });
     std::vector<std::weak_ptr<const AVFrame>> pictures;
     const auto countHeld = [&] {
         return std::count_if(pictures.begin(), pictures.end(),
@@ -65,7 +69,7 @@ TEST(FramesBefore, WhoRestsHasTheNearestFramesReadyAndNotTheWholeFilm)
         auto reader = std::make_unique<MovieReader>(2);
         return reader->Open(path, {}) ? std::move(reader) : nullptr;
     };
-    FramesBefore before(open);
+    FramesBefore before(frameBytes, open);
     before.Prepare(250); // only ten frames lie between it and the key frame
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
     while (before.IsDecoding() && std::chrono::steady_clock::now() < limit)
@@ -91,6 +95,50 @@ TEST(FramesBefore, WhoRestsHasTheNearestFramesReadyAndNotTheWholeFilm)
     EXPECT_EQ(opened, 1) << "before anybody has gone back";
 }
 
+double GetMegabytes()
+{
+    const std::string status = ReadWholeFile("/proc/self/statm").value_or("");
+    return std::strtod(status.c_str() + status.find(' '), nullptr) * 4096 / (1 << 20);
+}
+
+/// The film begins anew nowhere, and cannot be opened again for as long as this takes.
+TEST(FramesBefore, WhoHasJumpedStepsBackThroughTheFramesThatWereDecodedOnTheWay)
+{
+    constexpr int frame = 90;
+    constexpr int steps = 23;
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 100,
+                                .encoding = "-c:v libx264 -g 1000 -bf 0 -preset ultrafast",
+                                .filters = ",scale=2048:1152:flags=neighbor"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    std::atomic<bool> isWanted = false;
+    std::atomic<bool> isOver = false;
+    TwoWayReader reader(film, [&]() -> std::unique_ptr<MovieReader> {
+        isWanted = true;
+        while (!isOver)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return nullptr;
+    });
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    const auto isLate = [&] { return std::chrono::steady_clock::now() > limit; };
+    ASSERT_EQ(ReadNumber(reader.Seek(frame, false, {})), frame);
+    while (!isWanted && !isLate()) {
+        reader.Settle(true, {});
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    for (int step = 1; step <= steps; ++step)
+        EXPECT_EQ(ReadNumber(reader.Seek(frame - step, false, isLate)), frame - step);
+
+    const double most = GetMegabytes() - steps * film.GetFrameBytes() / (1 << 20);
+    isOver = true;
+    ASSERT_EQ(ReadNumber(reader.Read(frame + 1, true, {})), frame + 1);
+    while (GetMegabytes() > most && !isLate())
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_FALSE(isLate()) << "who plays on does not need them";
+}
+
 TEST(FramesBefore, WhatAnotherReaderDecodedIsKeptWithoutTheMemoryOfItsDecoder)
 {
     const TestHome home;
@@ -98,7 +146,7 @@ TEST(FramesBefore, WhatAnotherReaderDecodedIsKeptWithoutTheMemoryOfItsDecoder)
     ASSERT_TRUE(MakeFilm(path, {.frames = 30}));
     MovieReader film(2);
     ASSERT_TRUE(film.Open(path, {}));
-    FramesBefore before([&] {
+    FramesBefore before(frameBytes, [&] {
         auto reader = std::make_unique<MovieReader>(2);
         return reader->Open(path, {}) ? std::move(reader) : nullptr;
     });
@@ -150,7 +198,7 @@ TEST(FramesBefore, WhoComesBackToAFilmPlaysOnWithoutAJump)
 
 TEST(FramesBefore, AFilmThatCannotBeOpenedAgainIsNotWaitedFor)
 {
-    FramesBefore before([] { return nullptr; });
+    FramesBefore before(frameBytes, [] { return nullptr; });
     before.GoBackTo(5, 5);
     EXPECT_FALSE(before.WaitFor(5, {}));
     before.GoBackTo(4, 5);
