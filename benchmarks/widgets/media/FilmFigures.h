@@ -45,18 +45,20 @@ struct Times {
     double theirs = 1e300;
 };
 
+using FetchedMemory = std::unique_ptr<char, void (*)(void*)>;
+
 /// So that the next pictures don't wait for their memory. A virtual machine gives what nobody uses back to
 /// its host, which may need longer to bring it again than the pictures are decoded in.
-inline void FetchMemory(size_t megabytes)
+inline FetchedMemory FetchMemory(size_t megabytes)
 {
     constexpr size_t page = 4 << 10;
     constexpr size_t largePage = 2 << 20;
     const size_t size = megabytes << 20;
-    const std::unique_ptr<char, void (*)(void*)> memory(
-        static_cast<char*>(std::aligned_alloc(largePage, size)), &std::free);
+    FetchedMemory memory(static_cast<char*>(std::aligned_alloc(largePage, size)), &std::free);
     madvise(memory.get(), size, MADV_HUGEPAGE);
     for (size_t place = 0; place < size; place += page)
         memory.get()[place] = 1;
+    return memory;
 }
 
 inline Times Compare(

@@ -192,6 +192,37 @@ double GetMemory()
     return std::strtod(status.c_str() + status.find(' '), nullptr) * 4096 / (1 << 20);
 }
 
+/// Memory that is fetched for a while to come. A virtual machine gives back to its host what has been free
+/// for two seconds, so this is held, and let go bit by bit as the program takes more.
+class MemoryAtHand
+{
+public:
+    explicit MemoryAtHand(size_t megabytes)
+    {
+        for (size_t piece = 0; piece < megabytes / pieceMegabytes; ++piece)
+            held.push_back(FetchMemory(pieceMegabytes));
+        thread = std::jthread([this](const std::stop_token& stop) { LetGo(stop); });
+    }
+
+private:
+    static constexpr size_t pieceMegabytes = 32;
+
+    void LetGo(const std::stop_token& stop)
+    {
+        constexpr double ahead = 256;
+        const double most = GetMemory() - ahead;
+        while (!stop.stop_requested() && !held.empty()) {
+            if (GetMemory() > most)
+                held.pop_back();
+            else
+                std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
+
+    std::vector<FetchedMemory> held;
+    std::jthread thread; ///< last: it uses everything above
+};
+
 /// Somebody steps back ten times a second, through films with a key frame every 250 frames, as encoders make
 /// them unasked. The first step may wait; no other one does, nor does the thread that asks. Only where a
 /// plain decoder would not have the frames of the first group by the time they are reached, a step may take
@@ -209,7 +240,7 @@ void MeasureStepsBack(const char* name, const std::string& path)
             std::exit(1);
     });
     constexpr size_t needed = 4608; // for the frames that are kept
-    FetchMemory(needed);
+    const MemoryAtHand memory(needed);
     MovieListEntry entry;
     Screen screen;
     MediaFFMpeg film;
