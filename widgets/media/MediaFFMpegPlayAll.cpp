@@ -72,7 +72,7 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
     if (parts.parts.empty())
         return;
     Describe(entry, GetFrameTimes());
-    Start(std::clamp(frame, 0, std::max(entry.outFrame, 0)));
+    Start(frame);
     SetFrameRange(entry.inFrame, entry.outFrame);
     entry.width = GetWidth();
     entry.height = GetHeight();

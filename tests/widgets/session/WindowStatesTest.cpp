@@ -316,6 +316,16 @@ TEST_F(CutWindow, TheSelectionStaysAtItsPicturesWhenAFilmIsTrimmed)
     EXPECT_LT(Cut().outFrame, Cut().totalFrames) << "behind the end nothing would be played";
 }
 
+/// Whoever opened it, as when joining, saw the selection's last frame, and the others what they talked about.
+TEST_F(CutWindow, OpensAtAFrameBehindTheSelection)
+{
+    SessionOperations& operations = controller->GetOperations();
+    operations.SetMoviePlayRange(5, 10, true);
+    operations.SetPlayState(0, 30);
+    operations.ReloadCurrentMovie();
+    EXPECT_EQ(frame->GetCurrentFrame(), 30);
+}
+
 TEST_F(CutWindow, TheWholeOfASequenceIsWhatIsLeftOfIt)
 {
     const int announced = Cut().totalFrames;
