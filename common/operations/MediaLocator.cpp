@@ -923,7 +923,9 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
     // By its shape an older copy could pass for the file beside it that is spelt exactly as the item. But
     // some drives find one file under both names.
     const auto isNamed = [&](const MovieListEntry& item) {
-        if (item.fileName == name || item.transferAccount->randomNames)
+        // Whoever passes on a film often renames it. Versions of an image sequence may begin alike.
+        const bool isKnownByContent = !byShape && !HasPictureExtension(name);
+        if (item.fileName == name || item.transferAccount->randomNames || isKnownByContent)
             return true;
         const std::string exact = JoinPath(GetParentDirectory(path), LocalFileName(item.fileName));
         std::error_code error;

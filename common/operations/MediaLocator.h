@@ -64,10 +64,10 @@ public:
     int LocateMoviesByHash(
         const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
     int LocateByHash(const std::string& path, const std::string& fingerprint); ///< the same for one file
-    /// The missing items that this file belongs to take it: known by its name and content, or for users who
-    /// prefer that by its name and shape. Their names.
+    /// The missing items that this file belongs to take it: a film is known by its content, a picture by its
+    /// name and content. For users who prefer that, both are known by name and shape. Their names.
     std::vector<std::string> OfferFile(const std::string& path, const std::string& fingerprint);
-    /// False: no missing item would take the file, so it need not be read.
+    /// False: no missing item would take the picture, so it need not be read.
     bool IsNamedLikeMissing(const std::string& path) const;
     /// The item, with the file that was found for it. It takes the file unless it has one, the others are
     /// told, and what is shown opens if it has waited for it. False when the item has left the session.

@@ -51,8 +51,9 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         return true;
     };
     walk.visitFile = [&](const std::string& path) {
-        if (!HasMediaExtension(path) || !controller.GetLocator().IsNamedLikeMissing(path))
-            return;
+        if (!HasMediaExtension(path) ||
+            (HasPictureExtension(path) && !controller.GetLocator().IsNamedLikeMissing(path)))
+            return; // a folder can hold very many pictures
         const std::optional<std::string> fingerprint = ReadUnlessSilent(
             {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
         for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or(""))) {

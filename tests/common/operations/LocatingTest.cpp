@@ -221,11 +221,9 @@ TEST_F(Locating, FindsTheDownloadThatStandsBesideAnotherOfItsName)
     Item(0).fileName = Item(1).fileName = "über sq.010.mov";
     SetContent(0, clip);
     SetContent(1, other);
-    SetContent(2, "1920 1080 98");
     home.Put("1/über sq.010.mov", "1920 1080 97");
     home.Put("1/über sq.010 (2).mov", clip);
     home.Put("1/über sq.010 (3).mov", other);
-    home.Put("1/a (2)", "1920 1080 98");
     EXPECT_EQ(Locate(0, {home / "1"}), home / "1/über sq.010 (2).mov");
     EXPECT_EQ(Locate(1, {home / "1"}), home / "1/über sq.010 (3).mov");
 
@@ -234,7 +232,6 @@ TEST_F(Locating, FindsTheDownloadThatStandsBesideAnotherOfItsName)
     operations.LocateMoviesInFolder(home / "1", false);
     EXPECT_EQ(Item(0).fullPathFileName, home / "1/über sq.010 (2).mov");
     EXPECT_EQ(Item(1).fullPathFileName, home / "1/über sq.010 (3).mov");
-    EXPECT_EQ(Item(2).fullPathFileName, "") << "another name";
 }
 
 /// Many films take long on a slow disk, and all that were left out would be downloaded once more.

@@ -9,6 +9,7 @@
 
 using testing::ElementsAre;
 using testing::IsEmpty;
+using testing::UnorderedElementsAre;
 
 namespace
 {
@@ -44,18 +45,25 @@ TEST_F(Searching, KnowsFilesByTheirContent)
     SetContent(1, "20 20 5 film");
     home.Put("media/old/a.mov", "10 10 5 decoy");
     home.Put("media/renamed/deep/a.mov", "10 10 5 film");
-    home.Put("media/renamed/another name.mov", "20 20 5 film");
+    home.Put("media/renamed/another name.mov", "20 20 5 film"); // who passes on a film often renames it
     std::filesystem::create_directory_symlink(home / "media", home / "media/old/parent");
     state.currentMovieIndex = 0;
-    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Search(), "Located 2 media files.");
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/renamed/deep/a.mov");
-    EXPECT_EQ(Item(1).fullPathFileName, "");
-    EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;0"));
+    EXPECT_EQ(Item(1).fullPathFileName, home / "media/renamed/another name.mov");
+    EXPECT_THAT(Sent(), UnorderedElementsAre("MOVIE_LOCATED;0", "MOVIE_LOCATED;1"));
     RunQueue();
     EXPECT_EQ(view.media, Item(0).fullPathFileName) << "it is the current one";
     EXPECT_EQ(Search(), "Located 0 media files.");
+}
 
-    Item(1).transferAccount->randomNames = true; // a download of it may be called anything
+TEST_F(Searching, TakesPicturesOnlyWithTheirNames)
+{
+    SetContent(0, "10 10 5 film");
+    Item(0).fileName = "a.0001.png";
+    home.Put("media/b.0001.png", "10 10 5 film"); // another version may begin alike
+    EXPECT_EQ(Search(), "Located 0 media files.");
+    Item(0).transferAccount->randomNames = true; // a download of it may be called anything
     EXPECT_EQ(Search(), "Located one media file.");
 }
 
