@@ -136,12 +136,15 @@ bool MediaLocator::IsFileOf(MovieListEntry item, const std::string& path) const
 }
 
 /// Versions of a shot often have the same name and the same first frame, and the uncompressed boards of
-/// several scenes the same name, size and borders. Only the place of their files tells them apart. Nobody
-/// would notice that somebody sees another one than everybody else.
+/// several scenes the same name, size and borders. Unless the others have told the hash of a whole board,
+/// only the place of the files tells them apart. Nobody would notice that somebody sees another one than
+/// everybody else.
 bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const
 {
     const std::string path = file.fullPathFileName;
     if (!HasPictureExtension(path))
+        return false;
+    if (!item.fullHash.empty() && !BeginsImageSequence(path) && GetWholeFileHash(path) == item.fullHash)
         return false;
     auto others = controller.GetState()->playList.CollectEntriesWithHash(item.hash);
     return std::ranges::any_of(others, [&](auto& each) {

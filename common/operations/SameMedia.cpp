@@ -93,6 +93,15 @@ bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& oth
            (path.empty() || path != GetSavedPath(other));
 }
 
+/// Of a picture that is missing here the others may have told the hash of the whole file. It says nothing
+/// about an enciphered file, which has another fingerprint.
+bool IsKnownToDiffer(const MovieListEntry& missing, const MovieListEntry& other)
+{
+    const std::string& path = other.fullPathFileName;
+    return missing.fullPathFileName.empty() && !missing.fullHash.empty() && HasPictureExtension(path) &&
+           ComputeFileFingerprint(path) == missing.hash && GetWholeFileHash(path) != missing.fullHash;
+}
+
 /// The item's own name, and those that its file has or had here and has elsewhere.
 std::vector<std::string> CollectNames(const MovieListEntry& item)
 {
@@ -153,7 +162,8 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     const auto compare = [hash, otherHash, one = MovieListEntry(one), other = MovieListEntry(other)] {
         if (hash.empty() || otherHash.empty())
             return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other) &&
-                   !AreOtherBoards(one, other);
+                   !AreOtherBoards(one, other) && !IsKnownToDiffer(one, other) &&
+                   !IsKnownToDiffer(other, one);
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);
     };
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)

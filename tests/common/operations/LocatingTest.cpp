@@ -601,6 +601,22 @@ TEST_F(Locating, BoardsOfSeveralScenesAreToldApartByTheirFolders)
     EXPECT_EQ(Item(2).fullPathFileName, home / "boards/sc2/board.tif");
 }
 
+/// Downloads of them lie in one folder. The others have told the hashes of the whole files.
+TEST_F(Locating, BoardsWithOneNameAreKnownByTheirWholeContent)
+{
+    for (const int movie : {0, 1}) {
+        SetContent(MovieIndex::FromNumber(movie), MakeBoard(static_cast<char>('a' + movie)));
+        Item(MovieIndex::FromNumber(movie)).fileName = "board.tif";
+        Item(MovieIndex::FromNumber(movie)).remoteInfo.fullPathFileName =
+            "/theirs/sc" + std::to_string(movie) + "/board.tif";
+    }
+    EXPECT_EQ(Add(home.Put("new/board.tif", MakeBoard('c'))).kind, Match::New);
+    home.Put("1/board.tif", MakeBoard('b'));
+    home.Put("1/board (2).tif", MakeBoard('a'));
+    EXPECT_EQ(Locate(0, {home / "1"}), home / "1/board (2).tif");
+    EXPECT_EQ(Locate(1, {home / "1"}), home / "1/board.tif");
+}
+
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
 TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
 {
