@@ -93,13 +93,20 @@ bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& oth
            (path.empty() || path != GetSavedPath(other));
 }
 
-/// Of a picture that is missing here the others may have told the hash of the whole file. It says nothing
-/// about an enciphered file, which has another fingerprint.
-bool IsKnownToDiffer(const MovieListEntry& missing, const MovieListEntry& other)
+/// Whether a file has the content of a picture that is missing here. That is known of a small file, which the
+/// fingerprint covers, and when the others have told the hash of the whole. An enciphered file has another
+/// fingerprint.
+std::optional<bool> HoldsPictureOf(const MovieListEntry& missing, const MovieListEntry& file)
 {
-    const std::string& path = other.fullPathFileName;
-    return missing.fullPathFileName.empty() && !missing.fullHash.empty() && HasPictureExtension(path) &&
-           ComputeFileFingerprint(path) == missing.hash && GetWholeFileHash(path) != missing.fullHash;
+    constexpr int64_t coveredSize = 2048;
+    const std::string& path = file.fullPathFileName;
+    if (!missing.fullPathFileName.empty() || !HasPictureExtension(path) ||
+        ComputeFileFingerprint(path) != missing.hash)
+        return {};
+    if (GetFileSize(path) <= coveredSize)
+        return true;
+    return missing.fullHash.empty() ? std::nullopt
+                                    : std::optional(GetWholeFileHash(path) == missing.fullHash);
 }
 
 /// The item's own name, and those that its file has or had here and has elsewhere.
@@ -160,10 +167,12 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     std::vector<std::string> paths = {path, otherPath};
     std::erase(paths, "");
     const auto compare = [hash, otherHash, one = MovieListEntry(one), other = MovieListEntry(other)] {
-        if (hash.empty() || otherHash.empty())
-            return !HaveOtherSequenceNames(one, other) && !AreTwoOfOneSessionFile(one, other) &&
-                   !AreOtherBoards(one, other) && !IsKnownToDiffer(one, other) &&
-                   !IsKnownToDiffer(other, one);
+        if (hash.empty() || otherHash.empty()) {
+            const std::optional<bool> isSame =
+                one.fullPathFileName.empty() ? HoldsPictureOf(one, other) : HoldsPictureOf(other, one);
+            return isSame.value_or(!AreOtherBoards(one, other)) && !HaveOtherSequenceNames(one, other) &&
+                   !AreTwoOfOneSessionFile(one, other);
+        }
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);
     };
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)

@@ -615,6 +615,8 @@ TEST_F(Locating, BoardsWithOneNameAreKnownByTheirWholeContent)
     home.Put("1/board (2).tif", MakeBoard('a'));
     EXPECT_EQ(Locate(0, {home / "1"}), home / "1/board (2).tif");
     EXPECT_EQ(Locate(1, {home / "1"}), home / "1/board.tif");
+    Item(0).fullPathFileName.clear();
+    EXPECT_EQ(Add(home.Put("renamed.tif", MakeBoard('a'))).kind, Match::Located);
 }
 
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
