@@ -342,7 +342,7 @@ static void ForgetOtherCopies(OrderedMovieList& playList)
         if (item.fullPathFileName.empty())
             return;
         item.usersWhoHaveLocatedThis.insert(offlineUser);
-        if (!item.HasFormerMedia())
+        if (!item.HasDifferingMedia())
             item.remoteInfo.totalFrames = std::max(item.remoteInfo.totalFrames, item.totalFrames);
     };
     for (const MovieIndex movie : playList.GetPlayList())

@@ -62,8 +62,8 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
             item.path = locator.GetText();
         else if (locator.name == "standInHash")
             options.standInHash = ReadHash(locator.GetText());
-        else if (locator.name == "formerHash")
-            options.formerHash = ReadHash(locator.GetText());
+        else if (locator.name == "differingHash")
+            options.differingHash = ReadHash(locator.GetText());
         else if (locator.name == "announcedPath")
             options.announcedPath = locator.GetText();
         else if (locator.name == "shortHash")

@@ -103,8 +103,8 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         !isFetched && !movie.localHash.empty() && !movie.hash.empty() && movie.localHash != movie.hash;
     if (isStandIn)
         xml.TextElement("standInHash", movie.localHash);
-    if (isStandIn && movie.HasFormerMedia())
-        xml.TextElement("formerHash", movie.formerHash);
+    if (isStandIn && movie.HasDifferingMedia())
+        xml.TextElement("differingHash", movie.differingHash);
     // A film that this user has not looked at yet may lie where somebody else has it.
     if (const std::string& announced = movie.remoteInfo.fullPathFileName;
         (movie.fullPathFileName.empty() || isStandIn) && !announced.empty())

@@ -512,19 +512,20 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             if (!isNew)
                 return;
             former = stored;
-            isRenderedAgain = stored.HasSharedMedia() && found.localHash != stored.hash &&
-                              found.fullPathFileName == stored.missingFilePath && MayChangePlaylist(state);
+            const bool isNewRendering = stored.HasSharedMedia() && found.localHash != stored.hash &&
+                                        found.fullPathFileName == stored.missingFilePath;
+            isRenderedAgain = isNewRendering && MayChangePlaylist(state);
             if (isRenderedAgain)
                 BecomeRendering(stored, found);
             TakeProbedFile(stored, found);
             stored.localHash = found.localHash;
-            stored.formerHash = found.formerHash;
+            stored.differingHash = isNewRendering ? found.localHash : found.differingHash;
             stored.searchForFile = true;
             hasNewHash = stored.hash.empty() && !found.localHash.empty();
             if (hasNewHash)
                 stored.hash = found.localHash;
             stored.UpdateSequenceCrc();
-            if (!stored.HasFormerMedia())
+            if (!stored.HasDifferingMedia())
                 stored.usersWhoHaveLocatedThis.insert(ownUserId);
             item = stored;
         };
@@ -533,7 +534,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             return;
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
-        if (!item.HasFormerMedia())
+        if (!item.HasDifferingMedia())
             sender.SendMovieLocated(room, movie);
         if (hasNewHash) // nobody has known the media before
             sender.SendMovieHash(room, movie, item.hash, item.fullHash);
@@ -783,7 +784,7 @@ FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOp
     return ClassifyMovieToAdd({.path = read.path,
                                .hash = read.entry.localHash,
                                .savedHash = options.hash,
-                               .formerHash = options.formerHash,
+                               .differingHash = options.differingHash,
                                .savedMovieIndex = options.savedMovieIndex});
 }
 
@@ -825,8 +826,8 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
         if (!Probe(item, file.path))
             return SetItem(match, FileMatch::Unreadable, item);
         item.localHash = file.hash;
-        if (!file.formerHash.empty())
-            item.formerHash = file.formerHash;
+        if (!file.differingHash.empty())
+            item.differingHash = file.differingHash;
         match.found.back() = item;
         return SetItem(match, FileMatch::Located, item);
     }

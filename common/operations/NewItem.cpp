@@ -34,7 +34,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     }
     if (item.localHash.empty())
         item.localHash = options.standInHash;
-    item.formerHash = options.formerHash;
+    item.differingHash = options.differingHash;
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;
@@ -102,7 +102,7 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
     }
     MediaInfo info;
     if (item.GetMediaInfo(probe, item.fullPathFileName, info)) {
-        if (item.HasFormerMedia()) { // the range is that of the new pictures, which may be more
+        if (item.HasDifferingMedia()) { // the range is that of the others' pictures, which may be more
             item.inFrame = options.inFrame;
             item.outFrame = options.outFrame;
         } else {

@@ -145,7 +145,7 @@ void TellFormerMedia(SessionController& controller, MovieIndex movie, const std:
     SessionState& state = *controller.GetState();
     const std::string ownUserId = state.ownUserId.Copy();
     const auto withdraw = [&](MovieListEntry& item) {
-        item.formerHash = item.localHash;
+        item.differingHash = item.localHash;
         item.usersWhoHaveLocatedThis.erase(ownUserId);
     };
     state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);

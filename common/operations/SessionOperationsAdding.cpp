@@ -186,7 +186,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         match = readAhead ? readAhead->match
                           : locator.ClassifyMovieToAdd({.path = path,
                                                         .savedHash = options.hash,
-                                                        .formerHash = options.formerHash,
+                                                        .differingHash = options.differingHash,
                                                         .savedMovieIndex = options.savedMovieIndex});
         while (!Worker::IsCallerStopped() && !locator.TakeMatch(match))
             match = locator.ClassifyMovieToAdd(match.file);
@@ -264,7 +264,7 @@ int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& option
         result.notAddedFiles.push_back(newItem.path);
         return -1;
     }
-    if (!item.fullPathFileName.empty() && !(State().IsInRoom() && item.HasFormerMedia()))
+    if (!item.fullPathFileName.empty() && !(State().IsInRoom() && item.HasDifferingMedia()))
         item.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
 
     result.addedEntries.push_back(item);

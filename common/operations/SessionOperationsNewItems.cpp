@@ -73,7 +73,7 @@ void SendViewModes(SessionSender& sender, const std::string& room, const ViewSta
 
 void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieListEntry& item)
 {
-    if (item.HasFormerMedia()) { // the new pictures may have another length
+    if (item.HasDifferingMedia()) { // the others' pictures may have another length
         sender.SendMoviePlace(room, item, item.remoteInfo.fullPathFileName);
     } else {
         if (!item.fullPathFileName.empty())

@@ -29,10 +29,10 @@ std::vector<MovieIndex> CollectShownItems(const SessionState& state)
     return shown;
 }
 
-bool HasFormerMedia(const SessionState& state, MovieIndex movie)
+bool HasDifferingMedia(const SessionState& state, MovieIndex movie)
 {
     const LockedEntry item = state.playList.GetLockedEntry(movie);
-    return state.IsInRoom() && item && item->HasFormerMedia();
+    return state.IsInRoom() && item && item->HasDifferingMedia();
 }
 
 /// With such a copy the user stays on its last frame while the others go on. Empty when all is well.
@@ -98,7 +98,7 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
     if (!state.IsSessionActive())
         return {"Awaiting Session Information...", darkRed};
     const std::vector<MovieIndex> shown = CollectShownItems(state);
-    if (std::ranges::any_of(shown, [&](MovieIndex movie) { return HasFormerMedia(state, movie); }))
+    if (std::ranges::any_of(shown, [&](MovieIndex movie) { return HasDifferingMedia(state, movie); }))
         return {"Your pictures of this media file differ from those of the others.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};

@@ -27,7 +27,7 @@ struct AddMovieOptions {
     std::string linkedHash;
     /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.
     std::string standInHash;
-    std::string formerHash;    ///< the same, when everybody else has got new pictures since
+    std::string differingHash; ///< the same, when the user has not chosen to have other pictures
     std::string announcedPath; ///< where another participant had it; for the item's remoteInfo
     std::shared_ptr<FileTransferAccount> transferAccount;
 

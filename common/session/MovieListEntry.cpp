@@ -185,9 +185,9 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
 
 // -- Play range
 
-bool MovieListEntry::HasFormerMedia() const
+bool MovieListEntry::HasDifferingMedia() const
 {
-    return !fullPathFileName.empty() && !localHash.empty() && localHash == formerHash && !HasSharedMedia();
+    return !fullPathFileName.empty() && !localHash.empty() && localHash == differingHash && !HasSharedMedia();
 }
 
 /// Opening may find more frames than probing had announced, but a copy that had more from the start is

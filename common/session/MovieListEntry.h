@@ -60,7 +60,7 @@ struct MovieListEntry {
     std::string missingFilePath;  ///< what a session file names, while it cannot be played: saving keeps it
     std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
     std::string localHash;        ///< the fingerprint of the file that was found or chosen
-    std::string formerHash;       ///< of the copy that this client had when the others got new pictures
+    std::string differingHash;    ///< of a copy that differs from the others' since one was rendered again
     std::string thumbnailPath;
     std::vector<SequenceMember> members; ///< of a sequence that was opened, in the order of playing
     bool searchForFile = true;           ///< folders may be searched for it
@@ -146,8 +146,9 @@ struct MovieListEntry {
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return !localHash.empty() && localHash == hash; }
-    /// The others have had new pictures since. Unlike a proxy that the user has chosen, nobody counts on it.
-    bool HasFormerMedia() const;
+    /// The others have had new pictures since, or only the ones that are here are new. Unlike a proxy that
+    /// the user has chosen, nobody counts on such a copy.
+    bool HasDifferingMedia() const;
     bool HasURL() const; ///< the media has or had a place on the internet
 
     bool IsArriving() const; ///< its download has ended, but a worker is still reading the file

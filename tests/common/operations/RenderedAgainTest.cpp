@@ -188,7 +188,7 @@ TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
 {
     Say("MOVIE_INFO_V21;0;64;48;168;1000;7000;24;900;-1;-1;\"\";\"\";\"/theirs/a\"");
     Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
-    ASSERT_TRUE(WaitFor([&] { return Item(0).HasFormerMedia(); }));
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
     Clear();
     operations.SendSessionToRoom();
     EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
@@ -196,4 +196,17 @@ TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
     operations.SelectMovie(0);
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
     EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
+}
+
+TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
+{
+    state.isOwner = false;
+    state.guestsLocked = true;
+    Render(after);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return view.media == path && Item(0).localHash == fingerprint; }));
+    session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
+    EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+    EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
 }

@@ -623,7 +623,7 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     MovieListEntry& item = saved.movies.emplace_back();
     item.SetFullPath(path);
     item.ComputeHash();
-    item.formerHash = item.localHash;
+    item.differingHash = item.localHash;
     item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
     home.Put("evening.qvj", WriteSessionXml(saved));
 
@@ -632,7 +632,7 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     next.Operations().FinishOpening();
     const MovieListEntry opened = next.State().playList.GetEntry(0);
     EXPECT_EQ(opened.fullPathFileName, path);
-    EXPECT_TRUE(opened.HasFormerMedia());
+    EXPECT_TRUE(opened.HasDifferingMedia());
     EXPECT_EQ(opened.outFrame, -1) << "the others would play no more than it has";
 
     Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash); // the others are still in the session
@@ -641,7 +641,7 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     ASSERT_EQ(operations.OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
     EXPECT_EQ(Item(0).fullPathFileName, path);
-    EXPECT_TRUE(Item(0).HasFormerMedia());
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
     EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
 }
 
