@@ -289,6 +289,7 @@ void FramesBefore::DecodeRun(Guard& guard, const std::stop_token& stop)
         const Guard inner(lock);
         return wasOver = wasOver || stop.stop_requested() || !IsRunWanted();
     };
+    reader->EndWith(last);
     MovieFrame frame = reader->Seek(run.first, isOver);
     for (int expected = run.first; !isOver(); frame = reader->Next()) {
         Guard inner(lock);

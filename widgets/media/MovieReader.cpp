@@ -41,6 +41,7 @@ struct MovieReader::Decoder {
 
     int wantedFrom = 0;                ///< frames before it need not come
     std::optional<int64_t> finalStamp; ///< no packet is decoded after the one of this frame
+    int64_t end = INT64_MAX;           ///< what is decoded from this time on is for no wanted frame
     int passage = 0;
     int passageStart = 0;
 
@@ -442,6 +443,11 @@ bool MovieReader::Send()
     const PacketPointer packet = std::move(decoder->packets.front());
     decoder->packets.pop_front();
     decoder->packetBytes -= packet->size;
+    if (packet->dts >= decoder->end) {
+        decoder->ClearPackets();
+        decoder->fileEnded = true;
+        return Send();
+    }
     const bool isLastPart = file.GetEndOfPart(packet->pts) == INT64_MAX;
     if (!isLastPart && (!decoder->packets.empty() || ReadOne()))
         decoder->hasGap = file.BeginsPart(*decoder->packets.front());
@@ -558,6 +564,11 @@ bool MovieReader::CanGoOnWith(int frame) const
 int MovieReader::FindStart(int frame)
 {
     return LandBefore(frame, 0) ? decoder->passageStart : 0;
+}
+
+void MovieReader::EndWith(int frame)
+{
+    decoder->end = frame + 1 < GetFrameCount() ? (*stamps)[frame + 1] : INT64_MAX;
 }
 
 // -- Seeking

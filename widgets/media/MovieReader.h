@@ -83,6 +83,9 @@ public:
     bool CanGoOnWith(int frame) const; ///< this frame comes without a jump
     /// The frame with which the decoding of this one has to begin. The next frame is to be sought.
     int FindStart(int frame);
+    /// From now on, none of those after this frame is wanted. Else the decoder's threads begin on some of
+    /// them.
+    void EndWith(int frame);
 
     /// Reads some packets ahead of the decoding, so that the sound comes in time; false when enough are
     /// waiting or the film is at its end.

@@ -66,6 +66,12 @@ TEST_P(ExactFrames, TheFrameAskedForIsTheOneThatComes)
     for (int frame = 1; frame < count; ++frame)
         expect(film.Next(), frame, "in order");
     EXPECT_FALSE(film.Next());
+    for (const int last : {count - 2, count / 2, count / 3 + 1}) {
+        film.FindStart(last);
+        film.EndWith(last);
+        for (int frame = last - 9; frame <= last; ++frame)
+            expect(film.Read(frame), frame, "last ones");
+    }
 }
 
 /// As reviewers go: mostly a step back, sometimes a few forth, a jump, or a stretch that is played.
