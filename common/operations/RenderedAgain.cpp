@@ -18,11 +18,11 @@
 namespace
 {
 
-std::string GetPresentHash(const std::string& path, const std::string& savedHash)
+std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash)
 {
-    const auto read = [path] { return ComputeFileFingerprint(ResolveMediaPath(path)); };
-    const std::string hash = ReadUnlessSilent({path}, read).value_or("");
-    return hash.empty() ? savedHash : hash;
+    const auto read = [path = place.path] { return ComputeFileFingerprint(ResolveMediaPath(path)); };
+    const std::string hash = ReadUnlessSilent({place.path}, read).value_or("");
+    return hash.empty() || hash == place.standInHash ? savedHash : hash;
 }
 
 std::string GetSequenceCrc(const std::string& hash)
@@ -46,11 +46,16 @@ std::string RenameMembers(const std::string& fileName,
 
 } // namespace
 
+MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
+    : path(path), standInHash(path == item.path ? item.options.standInHash : "")
+{
+}
+
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
 {
     AddMovieOptions& options = item.options;
     if (!options.standInHash.empty() && !options.announcedPath.empty())
-        options.hash = GetPresentHash(options.announcedPath, options.hash);
+        options.hash = GetPresentHash({options.announcedPath, item}, options.hash);
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first);
 

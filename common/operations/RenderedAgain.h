@@ -11,8 +11,18 @@
 class SessionController;
 struct MovieListEntry;
 
-/// The files of a saved session by the fingerprints that they had then.
-using SavedMedia = std::map<std::string, std::string>;
+/// Where everybody's media lay when a session was saved.
+struct MediaPlace {
+    MediaPlace(const std::string& path, const SessionFileContent::Item& item);
+
+    std::string path;
+    /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
+    /// fingerprint says nothing about everybody's media.
+    std::string standInHash;
+};
+
+/// The places by the fingerprints that the media had then.
+using SavedMedia = std::map<std::string, MediaPlace>;
 
 /// For an item of a session file. Any thread; reads the named files.
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media);

@@ -234,7 +234,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         if (const std::string place = GetPlaceOfMedia(item); !place.empty() && !item.options.hash.empty() &&
                                                              !item.options.transferAccount &&
                                                              !state.playList.ContainsHash(item.options.hash))
-            saved.emplace(item.options.hash, place);
+            saved.emplace(item.options.hash, MediaPlace(place, item));
     media = std::make_shared<const SavedMedia>(std::move(saved));
     ReadAhead();
     if (isWhole)

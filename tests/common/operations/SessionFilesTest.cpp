@@ -625,6 +625,7 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     item.ComputeHash();
     item.differingHash = item.localHash;
     item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
+    item.remoteInfo.fullPathFileName = path; // the disks of the others have the same folders
     home.Put("evening.qvj", WriteSessionXml(saved));
 
     Program next;
