@@ -15,9 +15,13 @@
 namespace
 {
 
-/// One line that is not UTF-8 would cost all others.
-std::string Repair(const std::string& content)
+/// One line that is not UTF-8 would cost all others, and the mark that some editors put before the text the
+/// first one.
+std::string Repair(std::string_view content)
 {
+    constexpr std::string_view byteOrderMark = "\xEF\xBB\xBF";
+    if (content.starts_with(byteOrderMark))
+        content.remove_prefix(byteOrderMark.size());
     std::string repaired;
     for (const std::string& line : SplitString(content, '\n'))
         repaired += ToValidUtf8(line) + "\n";

@@ -68,9 +68,11 @@ TEST_F(PreferencesStoreTest, PasswordsCannotBeReadInTheFile)
 
 TEST_F(PreferencesStoreTest, DamagedLinesCostOnlyThemselves)
 {
-    home.Put("config/quorvane/settings", std::string("DisplayName=Zo\xEB\nrubbish\n[broken\nVolume=0.5\n") +
-                                             std::string(3, '\0') + "\nLastLogon=$HOME\n");
+    home.Put("config/quorvane/settings",
+             std::string("\xEF\xBB\xBFUseTLS=0\r\nDisplayName=Zo\xEB\nrubbish\n[broken\nVolume=0.5\n") +
+                 std::string(3, '\0') + "\nLastLogon=$HOME\n");
     const PreferenceTexts texts = PreferencesStore().Read();
+    EXPECT_EQ(texts.at("UseTLS"), "0") << "behind the mark that Windows' editors begin with";
     EXPECT_EQ(texts.at("DisplayName"), "Zoë");
     EXPECT_EQ(texts.at("LastLogon"), "$HOME");
 }
