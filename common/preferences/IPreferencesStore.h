@@ -21,6 +21,7 @@ class IPreferencesStore
 public:
     virtual ~IPreferencesStore() = default;
 
+    /// Empty when what was there before is gone.
     virtual PreferenceTexts Read() = 0;
     /// Afterwards the file holds these texts and no others; when false, still the old ones. Any thread, one
     /// at a time.

@@ -83,8 +83,13 @@ PreferenceTexts PreferencesStore::Read()
     if (userFile.empty())
         userFile = JoinPath(GetUserConfigFolder(), "settings");
     systemTexts = AsWritten(Parse(ReadWholeFile(systemFile).value_or("")));
-    PreferenceTexts texts = Parse(ReadWholeFile(userFile).value_or(""));
+    const std::optional<std::string> content = ReadWholeFile(userFile);
+    isUnreadable = !content && FileExists(userFile);
+    PreferenceTexts texts = Parse(content.value_or(""));
+    if (texts.empty() && hasUserTexts)
+        return {}; // the system's alone would look as if the user had taken back every choice
     const bool isFirstStart = texts.empty();
+    hasUserTexts = !isFirstStart;
     for (const auto& [key, text] : systemTexts) {
         // Groups are lists: one that the user has shortened must not grow again.
         const bool isInGroup = key.find('/') != std::string::npos;
@@ -97,6 +102,7 @@ PreferenceTexts PreferencesStore::Read()
 bool PreferencesStore::Write(const PreferenceTexts& texts)
 {
     const bool isWritten = WriteUserFile(texts);
+    hasUserTexts |= isWritten;
     if (!isWritten && writeFailed)
         RunLater(writeFailed);
     return isWritten;
@@ -104,8 +110,8 @@ bool PreferencesStore::Write(const PreferenceTexts& texts)
 
 bool PreferencesStore::WriteUserFile(const PreferenceTexts& texts) const
 {
-    if (FileExists(userFile) && !IsReadable(userFile))
-        return false; // what could not be read must not be replaced by the defaults
+    if (isUnreadable)
+        return false; // neither the defaults nor this copy's settings may replace what could not be read
     wxMemoryInputStream nothing("", 0);
     wxFileConfig file(nothing, wxConvUTF8);
     for (const auto& [key, text] : texts) {

@@ -24,4 +24,6 @@ private:
     std::string userFile;
     const std::string systemFile;
     PreferenceTexts systemTexts;
+    bool isUnreadable = false; ///< the user's file is there, and the last reading has failed
+    bool hasUserTexts = false; ///< it has held something since this object was made
 };

@@ -115,6 +115,38 @@ TEST_F(PreferencesStoreTest, WhatIsChangedForEverybodyReachesWhoHasStartedBefore
     EXPECT_EQ(later.FramePlaybackFPS, 25);
 }
 
+TEST_F(PreferencesStoreTest, WhenTheFileIsLostTheUsersSettingsAreWrittenAnewBesideTheSystems)
+{
+    home.Put("system/quorvane/settings", "AutoSave=1\n");
+    home.Put("config/quorvane/settings", "DisplayName=Zoë\n[UserScripts/script00]\nname=Publish\n");
+    PreferencesStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    std::filesystem::remove(file);
+    preferences->LineThickness = 7;
+    preferences.Save();
+    preferences.Flush();
+    const PreferenceTexts texts = PreferencesStore().Read();
+    EXPECT_EQ(texts.at("LineThickness"), "7");
+    EXPECT_EQ(texts.at("DisplayName"), "Zoë");
+    EXPECT_EQ(texts.at("UserScripts/script00/name"), "Publish");
+    EXPECT_EQ(texts.at("AutoSave"), "1");
+}
+
+/// A network drive can fail for a moment.
+TEST_F(PreferencesStoreTest, AFileThatCouldNotBeReadIsNotReplaced)
+{
+    home.Put("settings", "DisplayName=Zoë\n");
+    std::filesystem::create_directories(home / "config/quorvane");
+    std::filesystem::create_symlink("/proc/self/mem", file); // can be opened, but not read from its beginning
+    PreferencesStore store;
+    store.Read();
+    std::filesystem::remove(file);
+    std::filesystem::create_symlink(home / "settings", file);
+    EXPECT_FALSE(store.Write({{"Volume", "0"}}));
+    EXPECT_EQ(home.Slurp(home / "settings"), "DisplayName=Zoë\n");
+}
+
 TEST_F(PreferencesStoreTest, AFailedWriteIsToldAndKeepsTheFile)
 {
     PreferencesStore store;
