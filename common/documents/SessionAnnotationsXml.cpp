@@ -51,10 +51,19 @@ void WriteBox(XmlWriter& xml, const QVBox2<float>& box)
     WritePoint(xml, "endPoint", box.x2, box.y2);
 }
 
+/// In session files a mirrored 360-degree film lies mirrored on its sphere, here only the view is. The camera
+/// that sees the same there, and back.
+DrawingCamera ExchangeCamera(const DrawingCamera& camera, bool flip, bool flop)
+{
+    if (camera.IsFlat())
+        return camera;
+    return {flip ? -camera.pitch : camera.pitch, flop ? -camera.yaw : camera.yaw, camera.fov};
+}
+
 class DrawingWriter final : public IDisplayEntryVisitor
 {
 public:
-    explicit DrawingWriter(XmlWriter& xml) : xml(xml) {}
+    DrawingWriter(XmlWriter& xml, const MovieListEntry& movie) : xml(xml), movie(movie) {}
 
     void Visit(const ArrowDisplayEntry& arrow) override
     {
@@ -107,9 +116,10 @@ private:
         xml.Attribute("id", entry.objectId);
         if (!entry.linkId.empty())
             xml.Attribute("linkid", entry.linkId);
-        xml.Attribute("yaw", entry.camera.yaw);
-        xml.Attribute("pitch", entry.camera.pitch);
-        xml.Attribute("fov", entry.camera.fov);
+        const DrawingCamera camera = ExchangeCamera(entry.camera, movie.enableFlip, movie.enableFlop);
+        xml.Attribute("yaw", camera.yaw);
+        xml.Attribute("pitch", camera.pitch);
+        xml.Attribute("fov", camera.fov);
     }
     void WriteStroke(const LineDisplayEntry& line)
     {
@@ -127,6 +137,7 @@ private:
     }
 
     XmlWriter& xml;
+    const MovieListEntry& movie;
 };
 
 void WriteFrameNote(XmlWriter& xml, const FrameMarker& marker)
@@ -216,11 +227,13 @@ std::string SafeObjectId(std::string id)
     return id;
 }
 
-void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, MovieIndex movieIndex, bool drawings)
+void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, const MovieListEntry& movie,
+                      bool drawings)
 {
     const DisplayStore& store = snapshot.annotations;
+    const MovieIndex movieIndex = movie.movieIndex;
     const std::vector<DisplayStore::ContentItem> content = store.GetFramesWithContent(movieIndex);
-    DrawingWriter drawingWriter(xml);
+    DrawingWriter drawingWriter(xml, movie);
     for (size_t i = 0; i < content.size();) {
         const int frame = content[i].frame;
         const bool isNoteFirst = content[i].kind == DisplayStore::ContentItem::Marker;
@@ -268,6 +281,7 @@ void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, A
                 entry->camera.pitch = element.GetFloat("pitch", DrawingCamera::NoAngle);
                 entry->camera.yaw = element.GetFloat("yaw", DrawingCamera::NoAngle);
                 entry->camera.fov = element.GetInt("fov", 90);
+                entry->camera = ExchangeCamera(entry->camera, options.enableFlip, options.enableFlop);
                 options.annotations->savedIds.insert(entry->objectId);
                 if (reader.takeMissingPart)
                     entry = reader.takeMissingPart(std::move(entry));

@@ -1,14 +1,13 @@
 // What the writer and the readers of session files have in common.
 #pragma once
 
-#include "common/annotations/MovieIndex.h"
-
 #include <array>
 #include <cstddef>
 #include <string>
 #include <string_view>
 
 struct AddMovieOptions;
+struct MovieListEntry;
 struct SessionFileContent;
 struct SessionFileReader;
 struct SessionSnapshot;
@@ -30,7 +29,8 @@ constexpr std::array<std::string_view, 3> StereoAspectTexts = {
     "stereoAspectRatio_1to1", "stereoAspectRatio_2to1", "stereoAspectRatio_1to2"};
 
 // An item's notes and drawings, one element a frame
-void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, MovieIndex movieIndex, bool drawings);
+void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, const MovieListEntry& movie,
+                      bool drawings);
 void ReadAnnotations(const XmlElement& media, const SessionFileReader& reader, AddMovieOptions& options);
 
 /// With the zeros that it may lack at its start; empty for what is no hash.

@@ -302,7 +302,7 @@ void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapsh
         WriteView(xml, movie);
         WriteTrackers(xml, movie);
         WriteColours(xml, movie);
-        WriteAnnotations(xml, snapshot, movie.movieIndex, drawings);
+        WriteAnnotations(xml, snapshot, movie, drawings);
     }
     xml.Close();
 }

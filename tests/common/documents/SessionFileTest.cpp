@@ -297,6 +297,20 @@ TEST(SessionFile, OpacityIsRounded)
     }
 }
 
+/// Older programs put the mirrored film on the sphere, so what was drawn on it lies on the opposite side.
+TEST(SessionFile, DrawingsOnAMirrored360FilmStayOnWhatTheyMark)
+{
+    SessionSnapshot session;
+    session.movies = {Movie(1, "/a.mov")};
+    session.movies[0].enableFlip = session.movies[0].enableFlop = true;
+    const DrawingCamera camera{0.5f, 0.25f, 80};
+    session.annotations.AddEntry(1, 0, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{}, 255))
+        .camera = camera;
+    const std::string written = WriteSessionXml(session);
+    EXPECT_THAT(written, HasSubstr(R"(yaw="-0.25" pitch="-0.5" fov="80")"));
+    EXPECT_EQ(Read(written).items.at(0).options.annotations->drawings.at(0).at(0)->camera, camera);
+}
+
 TEST(SessionFile, DamagedDrawingsAreLeftOutAlone)
 {
     const AddMovieOptions options = ReadItem(R"(<annotation frame="1">
