@@ -16,6 +16,13 @@ std::string NumberedName::MakeName(int frameNumber) const
 namespace
 {
 
+/// Simulations begin before the shot does: "cloth.-0005.exr" is followed by "cloth.-0004.exr". Elsewhere a
+/// dash only separates: "board-0005.png".
+bool IsSign(const std::string& fileName, size_t place)
+{
+    return fileName[place] == '-' && (place == 0 || fileName[place - 1] == '.' || fileName[place - 1] == '_');
+}
+
 /// Splits the name at the digits in the given part of it. Nothing when there are none.
 std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBegin, size_t partEnd)
 {
@@ -35,6 +42,10 @@ std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBe
     constexpr int highest = 1'000'000'000; // so that the frames after it can be counted
     if (result.ec != std::errc() || result.ptr != last || name.number > highest)
         return {};
+    if (name.number > 0 && first > 0 && IsSign(fileName, first - 1)) {
+        name.number = -name.number;
+        --first;
+    }
     name.before = fileName.substr(0, first);
     name.after = fileName.substr(end);
     name.digits = static_cast<int>(end - first);

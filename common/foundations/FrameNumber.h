@@ -8,7 +8,7 @@ struct NumberedName {
     std::string before;
     std::string after;
     int number = 0;
-    int digits = 0; ///< with the zeros in front
+    int digits = 0; ///< with the zeros in front, and the minus
 
     std::string MakeName(int frameNumber) const;
 };

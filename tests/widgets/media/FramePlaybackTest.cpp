@@ -53,6 +53,11 @@ TEST(FrameNumbers, ArePartOfTheName)
         {"A001_001_20240501_000123.dng", four, 123, "A001_001_20240501_000124.dng"},
         {"scan_20240501_086400.dpx", four, 86400, "scan_20240501_086401.dpx"},
         {"plate_20240501.001001.exr", four, 1001, "plate_20240501.001002.exr"},
+        {"cloth.-0005.exr", four, -5, "cloth.-0004.exr"},
+        {"cloth_-0001.exr", four, -1, "cloth_00000.exr"},
+        {"-0002.exr", four, -2, "-0001.exr"},
+        {"board-0005.png", four, 5, "board-0006.png"},
+        {"board.-0000.png", four, 0, "board.-0001.png"},
     };
     for (const Case& each : cases) {
         const std::optional<NumberedName> name = FindFrameNumber(each.name, each.pattern);
