@@ -15,6 +15,29 @@ std::string FormatFields(int64_t seconds, int64_t frame)
                       long(seconds % 60), long(frame));
 }
 
+/// 23.976, 29.97, 47.952, 59.94: a thousandth slower than the number that is counted to.
+bool IsVideoSpeed(double framesPerSecond)
+{
+    const double counted = std::round(framesPerSecond);
+    const bool isKnown = std::fmod(counted, 24) == 0 || std::fmod(counted, 30) == 0;
+    return counted > 0 && isKnown && std::fabs(framesPerSecond - counted / 1.001) < 0.01;
+}
+
+/// How the frames of a film are numbered. So that its timecodes keep to the clock, those of 29.97 and 59.94
+/// frames a second leave out the first numbers of each minute, but not of every tenth ("drop frame").
+struct FrameNumbers {
+    int64_t perSecond = 1;
+    int64_t leftOut = 0;
+
+    explicit FrameNumbers(double framesPerSecond)
+    {
+        if (framesPerSecond >= 1)
+            perSecond = std::llround(std::min(framesPerSecond, 1e6));
+        if (IsVideoSpeed(framesPerSecond) && perSecond % 30 == 0)
+            leftOut = perSecond / 15;
+    }
+};
+
 } // namespace
 
 void Stopwatch::Start()
@@ -55,10 +78,20 @@ bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, do
 {
     if (times.empty() || scale <= 0)
         return true;
-    const auto isFilmAtVideoSpeed = [](double rate) { return std::fabs(rate - 24000 / 1001.0) < 0.01; };
     const double seconds = static_cast<double>(times.back() - times.front()) / static_cast<double>(scale);
-    return isFilmAtVideoSpeed(framesPerSecond) && seconds > 0 &&
-           isFilmAtVideoSpeed(static_cast<double>(times.size() - 1) / seconds);
+    return IsVideoSpeed(framesPerSecond) && seconds > 0 &&
+           IsVideoSpeed(static_cast<double>(times.size() - 1) / seconds);
+}
+
+double FindCountedFrame(double seconds, double frames, double framesPerSecond)
+{
+    const FrameNumbers numbers(framesPerSecond);
+    const double minutes = std::floor(seconds / 60);
+    const auto leftOut = static_cast<double>(numbers.leftOut);
+    if (std::fmod(seconds, 60) == 0 && std::fmod(minutes, 10) != 0)
+        frames = std::max(frames, leftOut);
+    return seconds * static_cast<double>(numbers.perSecond) + frames -
+           leftOut * (minutes - std::floor(minutes / 10));
 }
 
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
@@ -68,8 +101,12 @@ std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t
     if (!times.empty())
         frame = std::min(frame, static_cast<int>(times.size()) - 1);
     if (CountsTimecodeByFrames(times, scale, framesPerSecond)) {
-        const int64_t rate = framesPerSecond >= 1 ? std::llround(std::min(framesPerSecond, 1e6)) : 1;
-        return FormatFields(frame / rate, frame % rate);
+        const auto [perSecond, leftOut] = FrameNumbers(framesPerSecond);
+        const int64_t inMinute = 60 * perSecond - leftOut;
+        const int64_t inTenMinutes = 10 * inMinute + leftOut;
+        const int64_t minutesBegun = std::max<int64_t>(frame % inTenMinutes - leftOut, 0) / inMinute;
+        const int64_t number = frame + leftOut * (frame / inTenMinutes * 9 + minutesBegun);
+        return FormatFields(number / perSecond, number % perSecond);
     }
     const int64_t second = std::max<int64_t>(GetFrameTime(frame, times), 0) / scale;
     const auto first = std::lower_bound(times.begin(), times.end(), second * scale);

@@ -27,9 +27,13 @@ private:
 std::string FormatTimeHMS(int64_t numerator, int64_t denominator);
 
 /// Whether a timecode counts frames at the rounded rate, and not the seconds of the clock: without times, and
-/// where all frames come at 23.976 a second (24000 / 1001), as in editing programs and burnt into the
-/// picture. A sequence with films of other rates follows the clock.
+/// where all frames come at a speed of video, such as 23.976 or 29.97 a second, as in editing programs and
+/// burnt into the picture. A sequence with films of other rates follows the clock.
 bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, double framesPerSecond);
+
+/// The frame with that timecode, where frames are counted. A number that the count leaves out leads to the
+/// next one.
+double FindCountedFrame(double seconds, double frames, double framesPerSecond);
 
 /// "hh:mm:ss:ff". Unless frames are counted, the seconds come from the frame's time, the last field counts
 /// from the first frame of that second, so every frame has a timecode of its own at any rate.

@@ -14,12 +14,13 @@ namespace
 
 constexpr size_t longestField = 12;
 
-/// The numbers between the colons, of which only the last may have decimals. Empty for any other text.
+/// The numbers between the colons, of which only the last may have decimals. Empty for any other text. Some
+/// programs write the last colon of a timecode as a semicolon.
 std::vector<double> ReadFields(const std::string& text, bool withDecimals)
 {
     std::vector<double> fields;
     for (size_t begin = 0; begin <= text.size();) {
-        const size_t end = std::min(text.find(':', begin), text.size());
+        const size_t end = std::min(text.find_first_of(":;", begin), text.size());
         const std::string field = text.substr(begin, end - begin);
         const char* const allowed = withDecimals && end == text.size() ? "0123456789." : "0123456789";
         if (field.empty() || field.size() > longestField || field.find_first_not_of(allowed) != field.npos ||
@@ -61,7 +62,7 @@ std::optional<int> FindFrameOfTimecode(double seconds, double frames, const Movi
 {
     const std::vector<int64_t>& times = item.frameTimes;
     if (CountsTimecodeByFrames(times, item.durationScale, item.framesPerSecond))
-        return IfInItem(seconds * std::max(std::round(item.framesPerSecond), 1.0f) + frames, item);
+        return IfInItem(FindCountedFrame(seconds, frames, item.framesPerSecond), item);
     const auto findFirstFrame = [&](double second) {
         const double start = second * item.durationScale;
         const auto isEarlier = [&](int64_t time) { return static_cast<double>(time) < start; };

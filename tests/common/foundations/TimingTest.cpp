@@ -31,15 +31,25 @@ TEST(Timing, EveryFrameHasItsOwnTimecodeAtAnyRate)
     }
 }
 
-/// What an editing program burns into a reel of 23.976 frames a second falls behind the clock.
-TEST(Timing, TimecodeOfFilmAtVideoSpeedCountsFrames)
+/// At 23.976 frames a second they fall behind the clock; at 29.97 and 59.94 they leave out numbers to keep to
+/// it.
+TEST(Timing, TimecodesAtVideoSpeedAreThoseOfEditingPrograms)
 {
-    std::vector<int64_t> times;
-    for (int frame = 0; frame < 20 * 60 * 24; ++frame)
-        times.push_back(std::llround(frame * 1001 / 24.0));
-    EXPECT_EQ(FormatTimecode(1439, times, 1000, 24000 / 1001.0f), "00:00:59:23");
-    EXPECT_EQ(FormatTimecode(1440, times, 1000, 24000 / 1001.0f), "00:01:00:00");
-    EXPECT_EQ(FormatTimecode(99999, times, 1000, 24000 / 1001.0f), "00:19:59:23");
+    const struct {
+        int counted; // frames in a second, which lasts 1.001 seconds
+        int frame;
+        const char* timecode;
+    } cases[] = {{24, 1439, "00:00:59:23"},   {24, 1440, "00:01:00:00"},  {24, 99999, "01:09:26:15"},
+                 {30, 1799, "00:00:59:29"},   {30, 1800, "00:01:00:02"},  {30, 3597, "00:01:59:29"},
+                 {30, 3598, "00:02:00:02"},   {30, 17981, "00:09:59:29"}, {30, 17982, "00:10:00:00"},
+                 {30, 107892, "01:00:00:00"}, {60, 3599, "00:00:59:59"},  {60, 3600, "00:01:00:04"},
+                 {60, 35964, "00:10:00:00"}};
+    for (const auto& row : cases) {
+        std::vector<int64_t> times;
+        for (int frame = 0; frame < 110'000; ++frame)
+            times.push_back(std::llround(frame * 1001.0 / row.counted));
+        EXPECT_EQ(FormatTimecode(row.frame, times, 1000, row.counted / 1.001f), row.timecode) << row.frame;
+    }
 }
 
 /// It has the rate of its first film.

@@ -70,11 +70,16 @@ TEST(Position, IsReadInEachForm)
     const MovieListEntry film = MakeFilm(25000, 1000);
     for (const auto& row : cases)
         EXPECT_EQ(FindFrameOfPosition(row.text, row.mode, film).value_or(-1), row.frame) << row.text;
+
+    const MovieListEntry broadcast = MakeFilm(30000, 1001);
+    EXPECT_EQ(FindFrameOfPosition("00:01:00;02", code, broadcast), 1800);
+    EXPECT_EQ(FindFrameOfPosition("1:00:00", code, broadcast), 1800); // there is no such number
 }
 
 TEST(Position, ThatIsShownLeadsBackToItsFrame)
 {
-    for (const MovieListEntry& film : {MakeFilm(24000, 1001), MakeFilm(60000, 1001), MakeFilm(25, 2)}) {
+    for (const MovieListEntry& film :
+         {MakeFilm(24000, 1001), MakeFilm(30000, 1001), MakeFilm(60000, 1001), MakeFilm(25, 2)}) {
         const std::vector<int64_t>& times = film.frameTimes;
         for (int frame = 0; frame < film.totalFrames; ++frame) {
             const std::string code = FormatTimecode(frame, times, film.durationScale, film.framesPerSecond);
