@@ -176,6 +176,8 @@ int FilmSchedule::GetCurrentFrame() const
 /// It becomes the first one of the queue unless it is on the screen.
 bool FilmSchedule::TakeFromHand(int frame)
 {
+    if (seeking != -1)
+        return false; // the frame that is being decoded would still come, and take the place of this one
     const bool canPlayOn = (speed == 0 || lastDecoded != -1) && !HasLeftOutNext();
     if (!IsWaitingForFrame() && current.index == frame && canPlayOn)
         return true;

@@ -9,7 +9,9 @@
 #include <chrono>
 #include <functional>
 #include <future>
+#include <optional>
 #include <thread>
+#include <utility>
 
 namespace
 {
@@ -545,6 +547,45 @@ TEST_F(Schedule, WhoGoesBackBeforeTheNextFrameIsThereStaysWhereHeIs)
     schedule.Add(former, reader.Read(0), *converter);
     DecodeAll();
     EXPECT_EQ(Show(), 3);
+}
+
+/// Somebody plays and a colleague pauses within milliseconds, wherever the decoder and the screen are in
+/// their work.
+TEST_F(Schedule, APauseHoldsInWhateverOrderTheThreadsCome)
+{
+    std::vector<MovieFrame> frames;
+    for (int frame = 0; frame < film.frameCount; ++frame)
+        frames.push_back(reader.Read(frame));
+    std::optional<FilmSchedule::Order> order;
+    const auto begin = [&] {
+        if (!order && schedule.HasOrder())
+            order = schedule.TakeOrder();
+    };
+    const auto finish = [&] {
+        if (order)
+            schedule.Add(*order, frames[std::max(order->frame, order->skipTo)], *converter);
+        order.reset();
+    };
+    const std::pair<std::string, std::function<void()>> steps[] = {
+        {"begin ", begin},
+        {"finish ", finish},
+        {"show ", [&] { schedule.ShowDue(); }},
+        {"play ", [&] { schedule.Play(1, 8); }},
+    };
+    for (int number = 0; number < 4 * 4 * 4 * 4 * 4; ++number) {
+        schedule.Clear();
+        schedule.GoTo(3);
+        std::string done;
+        for (int rest = number, count = 0; count < 5; ++count, rest /= 4) {
+            steps[rest % 4].second();
+            done += steps[rest % 4].first;
+        }
+        schedule.Play(0, 3);
+        for (finish(); schedule.HasOrder(); finish())
+            begin();
+        ASSERT_EQ(Look(), 3) << done;
+        ASSERT_EQ(schedule.GetCurrentFrame(), 3) << done;
+    }
 }
 
 /// A large film's first frame comes in another way, before the decoder is ready.
