@@ -260,6 +260,14 @@ template <> std::optional<FrameFormat> ReadValue(const std::string& text, const 
     return text == "PNG" ? FrameFormat_Png : FrameFormat_Jpeg;
 }
 
+/// A folder in the user's home is still found when the home has moved, or the file is taken to another
+/// computer.
+std::string WriteFolder(const std::string& path)
+{
+    const std::string home = GetHomeDirectory() + "/";
+    return path.starts_with(home) ? "~/" + path.substr(home.size()) : path;
+}
+
 // -- Secrets
 
 constexpr std::string_view enciphered = "enciphered:";
@@ -323,7 +331,10 @@ void WritePreferences(const ApplicationPreferences& record, PasswordCipher& ciph
         std::string& stored = texts[setting.key];
         const std::string value =
             std::visit([&](auto field) { return WriteValue(record.*field); }, setting.field);
-        stored = setting.use == Use::Enciphered ? HideSecret(value, stored, cipher) : value;
+        const bool isFolder = setting.use == Use::Folder || setting.use == Use::NotEmpty;
+        stored = setting.use == Use::Enciphered ? HideSecret(value, stored, cipher)
+                 : isFolder                     ? WriteFolder(value)
+                                                : value;
     }
     WriteTextList(record.SavedSearchDir, "NumSavedSearchDir", "SavedSearchDir_", texts);
     WriteTextList(record.MaskPreset, "NumberOfMaskPresets", "MaskPreset_", texts);

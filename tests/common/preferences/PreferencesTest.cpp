@@ -130,6 +130,21 @@ TEST_F(PreferencesTest, OneLineNamesAFolderOfEachUser)
     EXPECT_EQ(std::string(preferences->DefaultDownloadFolder), GetHomeDirectory() + "/Media");
 }
 
+TEST_F(PreferencesTest, FoldersAreStillFoundWhenTheHomeHasMoved)
+{
+    MemoryStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    preferences->SaveDrawingsFolder = GetHomeDirectory() + "/Reviews";
+    preferences->DefaultDownloadFolder = "/media/films";
+    SaveAndRead(preferences, store);
+    setenv("HOME", "/new/home", 1);
+    Preferences later;
+    later.Load(store);
+    EXPECT_EQ(std::string(later->SaveDrawingsFolder), "/new/home/Reviews");
+    EXPECT_EQ(std::string(later->DefaultDownloadFolder), "/media/films");
+}
+
 TEST_F(PreferencesTest, KeysOfOthersStayAndServiceAddressesAreNeverWritten)
 {
     MemoryStore store({{"FromANewerVersion", "1"}, {"ServiceDomain", "example.org"}});
