@@ -30,11 +30,14 @@ public:
     virtual int GetCurrentFrame() const = 0; ///< 0 without any
     virtual int GetFrameCount() const = 0;   ///< 0 without any
     virtual bool IsMediaOpen() const = 0;
-    virtual std::string DescribePicture() const = 0; ///< what is wrong with it; empty when nothing is
-    virtual bool HasSecondaryMedia() const = 0;      ///< a linked item is shown beside the current one
-    virtual float GetPlaybackSpeed() const = 0;      ///< 0: paused, or no media
+    virtual bool HasSecondaryMedia() const = 0; ///< a linked item is shown beside the current one
+    virtual float GetPlaybackSpeed() const = 0; ///< 0: paused, or no media
     virtual bool IsLooping() const = 0;
     virtual void SetLooping(bool looping) = 0;
+
+    /// What stays wrong until somebody does something, such as a configuration of colours that is missing.
+    /// Empty when nothing is.
+    virtual std::string DescribeTrouble() const = 0;
 
     // The session
     virtual void FinaliseSessionSetup(const std::string& roomAddress) = 0;

@@ -28,7 +28,7 @@ public:
     ISessionPrompts& Prompts() override { return *this; }
     float GetPlaybackSpeed() const override { return 0; }
     bool IsMediaOpen() const override { return false; }
-    std::string DescribePicture() const override { return ""; }
+    std::string DescribeTrouble() const override { return ""; }
     int GetFrameCount() const override { return 0; }
     void AddMovies(const std::vector<std::string>&, const std::string&) override {}
     void FinishAddingMovies() override {}

@@ -102,7 +102,7 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"Your pictures of this media file differ from those of the others.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
-    if (const std::string text = controller.GetView().DescribePicture(); !text.empty())
+    if (const std::string text = controller.GetView().DescribeTrouble(); !text.empty())
         return {text, darkRed};
     int missing = 0;
     for (const MovieIndex movie : shown)

@@ -65,7 +65,7 @@ const Setting settings[] = {
     {KEY(AutoSave), Affects::TimersAndLayout},
     {KEY(AutoSaveInterval), Affects::TimersAndLayout},
     {KEY(AutoSaveType)},
-    {KEY(AutoSaveFolder), Use::Folder},
+    {KEY(AutoSaveFolder), Use::Folder, Affects::TimersAndLayout},
 
     {KEY(SaveDrawingsFolder), Use::Folder, Affects::ExportFolder},
     {KEY(SaveFormat), Affects::SavedFrames},

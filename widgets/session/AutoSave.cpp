@@ -17,10 +17,11 @@ AutoSave::AutoSave(SessionFrame& frame)
 void AutoSave::ApplyPreferences()
 {
     Preferences& preferences = Preferences::GetInstance();
-    if (preferences->AutoSave)
-        timer.Start(std::max<int>(preferences->AutoSaveInterval, 1) * 60'000);
-    else
-        timer.Stop();
+    if (!preferences->AutoSave)
+        return timer.Stop();
+    timer.Start(std::max<int>(preferences->AutoSaveInterval, 1) * 60'000);
+    if (hasFailed) // perhaps the user has chosen another folder because of that
+        SaveIfChanged();
 }
 
 void AutoSave::SaveIfChanged()
@@ -32,13 +33,13 @@ void AutoSave::SaveIfChanged()
     const std::function<bool()> write = PrepareCopy();
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
     const bool hasBegun = writer.Start([this, write](const std::atomic<bool>&) {
-        isWritten = write();
+        hasFailed = !write();
         written.Request();
     });
     if (hasBegun)
         return;
     LogLine("Cannot create autosave thread!");
-    isWritten = false;
+    hasFailed = true;
     OnWritten();
 }
 
@@ -67,11 +68,15 @@ std::function<bool()> AutoSave::PrepareCopy()
 
 void AutoSave::OnWritten()
 {
-    StatusTextOperations& status = frame.GetSessionController()->GetStatusText();
-    if (isWritten) {
+    if (!hasFailed)
         frame.GetSessionState()->MarkWritten(changes);
-        status.SetStatusText("");
-        return;
-    }
-    status.SetStatusText("The session could not be saved automatically.", {128, 0, 0});
+    frame.GetSessionController()->GetStatusText().SetStatusText(DescribeFailure(), {128, 0, 0});
+}
+
+std::string AutoSave::DescribeFailure() const
+{
+    const bool isExpected = Preferences::GetInstance()->AutoSave;
+    return isExpected && hasFailed && !frame.GetSessionState()->IsSaved()
+               ? "The session could not be saved automatically."
+               : "";
 }

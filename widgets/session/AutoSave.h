@@ -20,6 +20,8 @@ public:
     /// Takes the session as it is at this moment. What it gives writes the copy, on any thread, and tells
     /// whether it could.
     std::function<bool()> PrepareCopy();
+    /// Empty unless the last copy could not be written, and there is work that the user has not saved either.
+    std::string DescribeFailure() const;
 
     /// Waits for the file that is being written, but no longer than that.
     void FinishWithin(std::chrono::milliseconds limit) { writer.JoinWithin(limit); }
@@ -30,7 +32,7 @@ private:
     SessionFrame& frame;
     CallTimer timer;
     ChangeCount changes;                 ///< in the file that is written last
-    std::atomic<bool> isWritten = false; ///< the last one; for `written`
+    std::atomic<bool> hasFailed = false; ///< the last one
     PostedCall written;
     Worker writer;
 };

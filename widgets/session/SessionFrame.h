@@ -144,7 +144,7 @@ public:
     int GetCurrentFrame() const override;
     int GetFrameCount() const override;
     bool IsMediaOpen() const override;
-    std::string DescribePicture() const override;
+    std::string DescribeTrouble() const override;
     bool HasSecondaryMedia() const override;
     float GetPlaybackSpeed() const override;
     bool IsLooping() const override;

@@ -17,6 +17,7 @@
 #include "widgets/controls/PictureCache.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/MovieWindowDisplay.h"
+#include "widgets/session/AutoSave.h"
 #include "widgets/session/MediaWork.h"
 #include "widgets/session/MovieBackgroundPanel.h"
 #include "widgets/session/MoviePlayer.h"
@@ -281,9 +282,10 @@ bool SessionFrame::IsMediaOpen() const
     return movieWindow->IsMediaOpen();
 }
 
-std::string SessionFrame::DescribePicture() const
+std::string SessionFrame::DescribeTrouble() const
 {
-    return movieWindow->DescribeMissingColours();
+    const std::string colours = movieWindow->DescribeMissingColours();
+    return colours.empty() ? autoSave->DescribeFailure() : colours;
 }
 
 bool SessionFrame::HasSecondaryMedia() const

@@ -1,6 +1,7 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Encodings.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
 #include "widgets/session/AutoSave.h"
@@ -262,7 +263,8 @@ TEST_F(SessionFiles, EndTheStartDialogAlsoWhenTheSessionHadItemsBefore)
 
 TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
 {
-    AutoSave autoSave(*frame);
+    AutoSave& autoSave = frame->GetAutoSave();
+    Preferences::GetInstance()->AutoSave = true;
     const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
     const std::string folder = GetParentDirectory(path);
     std::filesystem::remove_all(folder);
@@ -272,11 +274,14 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     const std::string failure = "The session could not be saved automatically.";
     WaitFor([&] { return GetShownTexts(*frame).find(failure) != std::string::npos; });
     EXPECT_TRUE(State().NeedsSaving());
+    controller->GetStatusText().SetStatusText("");
+    EXPECT_THAT(GetShownTexts(*frame), testing::HasSubstr(failure)) << "not for five seconds only";
 
     std::filesystem::remove(folder);
-    autoSave.SaveIfChanged();
+    autoSave.ApplyPreferences();
     WaitFor([&] { return !State().NeedsSaving(); });
-    EXPECT_TRUE(FileExists(path));
+    EXPECT_TRUE(FileExists(path)) << "at once, for the user may have chosen another folder";
+    EXPECT_THAT(GetShownTexts(*frame), testing::Not(testing::HasSubstr(failure)));
 }
 
 TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
