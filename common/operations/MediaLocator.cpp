@@ -61,9 +61,6 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     // Of a shot some have the EXR frames and others a film, whose numbers mean other colours.
     const bool isChosen =
         item.ocioColourSpace != "default" && item.ocioColourSpace != item.GetColourSpaceOfFile();
-    // Pictures have no rate of their own, and the probe only knows this user's preference.
-    const bool hasToldRate =
-        probed.mediaKind == MediaKind_ImageSequence && item.remoteInfo.framesPerSecond > 0;
     item.fullPathFileName = probed.fullPathFileName;
     item.missingFilePath.clear();
     item.mediaKind = probed.mediaKind;
@@ -74,7 +71,7 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.frameDuration = probed.frameDuration;
     item.duration = probed.duration;
     item.durationScale = probed.durationScale;
-    item.framesPerSecond = hasToldRate ? item.remoteInfo.framesPerSecond : probed.framesPerSecond;
+    item.framesPerSecond = probed.framesPerSecond;
     item.fileSize = probed.fileSize;
     item.codecName = probed.codecName;
     item.frameTimes = probed.frameTimes;

@@ -38,6 +38,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;
+    item.remoteInfo.framesPerSecond = options.framesPerSecond;
     item.userData = options.userData.value_or("");
     item.adoptFileHash = options.keepWhenMissing;
     item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;

@@ -39,6 +39,7 @@ struct AddMovieOptions {
     int currentFrame = 0;     ///< becomes lastDisplayedFrame
     int savedMovieIndex = -1; ///< becomes fileMovieIndex
     int totalFrames = 0;
+    float framesPerSecond = 0; ///< of an image sequence; 0: the user's own
     int inFrame = -1, outFrame = -1;
     bool playOnlyRange = true;
     int inHandle = -1, outHandle = -1;

@@ -311,7 +311,7 @@ void OrderedMovieList::SetSequenceFrameRate(float rate)
     const Lock lock(mutex);
     for (auto& [movieIndex, entry] : movies)
         if (entry.mediaKind == MediaKind_ImageSequence)
-            entry.framesPerSecond = rate;
+            entry.framesPerSecond = entry.remoteInfo.framesPerSecond = rate;
 }
 
 void OrderedMovieList::UpdateAllSequenceCrcs()

@@ -46,6 +46,14 @@ static std::vector<int64_t> MakeFrameTimes(int count, int rate)
     return times;
 }
 
+/// A sequence keeps the rate that the others or a session file have told: pictures have none of their own.
+void MediaFramePlayback::TakeToldRate(const MovieListEntry& entry)
+{
+    constexpr float fastest = 1000;
+    if (const float told = entry.remoteInfo.framesPerSecond; told >= 1)
+        sequence.rate = static_cast<int>(std::lround(std::min(told, fastest)));
+}
+
 bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
 {
     const std::optional<NumberedName> name = FindFrameNumber(path);
@@ -70,6 +78,7 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     if (!picture)
         return false;
 
+    TakeToldRate(entry);
     entry.duration = 1;
     entry.durationScale = 1000;
     entry.frameDuration = 1;
@@ -218,9 +227,7 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
             paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));
     }
     sequence.frameCount = static_cast<int>(paths.size());
-    constexpr float fastest = 1000;
-    if (const float announced = entry.remoteInfo.framesPerSecond; options.isShared && announced >= 1)
-        sequence.rate = static_cast<int>(std::lround(std::min(announced, fastest)));
+    TakeToldRate(entry);
     frameTimes = MakeFrameTimes(sequence.frameCount, sequence.rate);
     entry.frameTimes = frameTimes;
     entry.framesPerSecond = GetFrameRate();

@@ -54,6 +54,7 @@ private:
     void OnRangeChanged() override { schedule->TakeRange(); }
     MediaFrameBuffer LoadPicture(const std::string& path) const;
     MediaFrameBuffer MakeBuffer(std::shared_ptr<unsigned char> pixels) const;
+    void TakeToldRate(const MovieListEntry& entry);
     void ExamineFirstFile(const std::string& path, const MovieListEntry& entry);
     void OnFrameChanged(FrameCache::State state);
     void PrepareStandIn();

@@ -96,7 +96,7 @@ TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesA
             const int announced = item.remoteInfo.totalFrames;
             item.totalFrames = announced > 0 ? announced : CountSequenceFrames(first, 0);
             item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
-            item.framesPerSecond = 25; // this user's preference
+            item.framesPerSecond = item.remoteInfo.framesPerSecond;
             item.width = item.height = 64;
             return true;
         }

@@ -149,16 +149,19 @@ TEST_F(Sequence, APictureThatWasAnnouncedAsAStillStaysOne)
     EXPECT_FALSE(MediaFramePlayback().Probe(GetPath(0), found));
 }
 
-TEST_F(Sequence, PlaysForEverybodyAtTheAnnouncedRate)
+TEST_F(Sequence, PlaysAtTheRateThatWasToldElseAtTheUsersOwn)
 {
-    entry.totalFrames = 100;
-    entry.width = entry.height = 8;
-    entry.remoteInfo.framesPerSecond = 30;
+    Make(4);
     Preferences::GetInstance()->FramePlaybackFPS = 12;
-    for (const bool isShared : {false, true}) {
+    for (const auto& [told, played] : {std::pair(30, 30), {0, 12}}) {
         MediaFramePlayback sequence;
-        sequence.Open(home / "missing_0000.png", 0, {.isShared = isShared}, entry);
-        EXPECT_EQ(sequence.GetFrameRate(), isShared ? 30 : 12);
+        MovieListEntry found;
+        found.remoteInfo.framesPerSecond = static_cast<float>(told);
+        ASSERT_TRUE(sequence.Probe(GetPath(0), found));
+        EXPECT_EQ(found.framesPerSecond, played);
+        sequence.Open(GetPath(0), 0, {}, found);
+        EXPECT_EQ(sequence.GetFrameRate(), played);
+        EXPECT_EQ(sequence.GetFrameTimes().at(3), 3000 / played);
     }
     Preferences::GetInstance()->FramePlaybackFPS = 24;
 }
