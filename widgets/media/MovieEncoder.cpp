@@ -9,6 +9,7 @@ extern "C" {
 #include <libswscale/swscale.h>
 }
 
+#include <algorithm>
 #include <cmath>
 #include <cstdint>
 #include <cstdio>
@@ -27,6 +28,7 @@ struct MovieEncoder::Output {
     bool OpenCodec(int width, int height, AVRational rate);
     bool OpenFile(const std::string& path);
     bool Convert(const Picture& picture);
+    int64_t GetNextTime() const;
     bool Encode(const AVFrame* next);
 
     AVFormatContext* format = nullptr;
@@ -35,7 +37,8 @@ struct MovieEncoder::Output {
     CodecPointer codec;
     FramePointer frame{av_frame_alloc()};
     PacketPointer packet{av_packet_alloc()};
-    int64_t frameCount = 0;
+    std::vector<int64_t> times; ///< in milliseconds; empty when the frames keep to the rate
+    size_t frameCount = 0;
     std::string unfinishedFile, finishedFile;
 };
 
@@ -53,6 +56,17 @@ static AVRational ToFraction(double rate)
     return fraction;
 }
 
+/// By half a frame, somewhere.
+static bool DepartFromRate(const std::vector<int64_t>& times, AVRational rate)
+{
+    const double frameLength = 1000 * av_q2d(av_inv_q(rate));
+    const auto departs = [&](const int64_t& time) {
+        const auto frame = static_cast<double>(&time - times.data());
+        return std::abs(static_cast<double>(time - times.front()) - frame * frameLength) > frameLength / 2;
+    };
+    return std::ranges::any_of(times, departs);
+}
+
 bool MovieEncoder::Output::OpenCodec(int width, int height, AVRational rate)
 {
     const bool isEven = width % 2 == 0 && height % 2 == 0;
@@ -63,8 +77,11 @@ bool MovieEncoder::Output::OpenCodec(int width, int height, AVRational rate)
     codec->width = width;
     codec->height = height;
     codec->pix_fmt = AV_PIX_FMT_YUV420P;
-    codec->time_base = av_inv_q(rate);
+    codec->time_base = times.empty() ? av_inv_q(rate) : AVRational{1, 1000};
     codec->framerate = rate;
+    // Frames that are stored out of turn would muddle the length of the last ones.
+    if (!times.empty())
+        codec->max_b_frames = 0;
     codec->thread_count = 0; // as many as there are processors
     codec->color_range = AVCOL_RANGE_MPEG;
     codec->colorspace = AVCOL_SPC_BT709;
@@ -113,8 +130,18 @@ bool MovieEncoder::Output::Convert(const Picture& picture)
     sws_setColorspaceDetails(scaler, matrix, 1, matrix, 0, 0, one, one);
     const uint8_t* const planes[4] = {picture.topRow};
     const int pitches[4] = {picture.pitch};
-    frame->pts = frameCount++;
+    frame->pts = GetNextTime();
+    ++frameCount;
     return sws_scale(scaler, planes, pitches, 0, picture.height, frame->data, frame->linesize) > 0;
+}
+
+/// In the units of the encoder, which refuses two frames with one time.
+int64_t MovieEncoder::Output::GetNextTime() const
+{
+    if (times.empty())
+        return static_cast<int64_t>(frameCount);
+    const int64_t time = times[std::min(frameCount, times.size() - 1)] - times.front();
+    return frameCount == 0 ? time : std::max(time, frame->pts + 1);
 }
 
 /// Without a frame the encoder gives those that it has held back.
@@ -128,7 +155,9 @@ bool MovieEncoder::Output::Encode(const AVFrame* next)
         if (result < 0)
             break;
         packet->stream_index = stream->index;
-        packet->duration = 1; // or the last frame has no time and players leave it out
+        // Or the last frame has no time and players leave it out.
+        packet->duration =
+            std::max<int64_t>(av_rescale_q(1, av_inv_q(codec->framerate), codec->time_base), 1);
         av_packet_rescale_ts(packet.get(), codec->time_base, stream->time_base);
         result = av_interleaved_write_frame(format, packet.get());
     }
@@ -147,14 +176,18 @@ bool MovieEncoder::Check(bool succeeded)
     return succeeded;
 }
 
-bool MovieEncoder::StartExport(const std::string& path, int width, int height, double frameRate)
+bool MovieEncoder::StartExport(const std::string& path, int width, int height, double frameRate,
+                               const std::vector<int64_t>& times)
 {
     output = std::make_unique<Output>();
+    const AVRational rate = ToFraction(frameRate);
+    if (DepartFromRate(times, rate))
+        output->times = times;
     const std::string kind =
         "film." + GetFileExtension(path); // a "%d" in the name would mean single pictures
     return Check(width > 0 && height > 0 && output->frame && output->packet &&
                  avformat_alloc_output_context2(&output->format, nullptr, nullptr, kind.c_str()) >= 0 &&
-                 output->OpenCodec(width, height, ToFraction(frameRate)) && output->OpenFile(path));
+                 output->OpenCodec(width, height, rate) && output->OpenFile(path));
 }
 
 bool MovieEncoder::ExportFrame(const Picture& picture)

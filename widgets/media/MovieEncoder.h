@@ -1,7 +1,9 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 /// Writes a new film, frame after frame: H.264, or MPEG-4 when a side is odd, with the colours of HD video.
 /// One thread at a time.
@@ -31,8 +33,10 @@ public:
     };
 
     /// The ending of the path decides the container. A rate like 23.976 is kept as the fraction that it
-    /// stands for.
-    bool StartExport(const std::string& path, int width, int height, double frameRate);
+    /// stands for. Where frames do not keep to it, as in films of telephones, each is shown at its own time
+    /// (in milliseconds).
+    bool StartExport(const std::string& path, int width, int height, double frameRate,
+                     const std::vector<int64_t>& times = {});
     bool ExportFrame(const Picture& picture); ///< one of another size is scaled
     bool FinishExport();                      ///< true when the whole film is in its file
 

@@ -76,6 +76,23 @@ TEST(MovieEncoder, TheNewFilmHasTheRateOfTheOldOne)
     }
 }
 
+TEST(MovieEncoder, FramesThatDoNotKeepToTheRateKeepTheirTimes)
+{
+    const TestHome home;
+    const std::vector<unsigned char> pixels = MakePicture(64, 48);
+    for (const int width : {64, 63}) {
+        MovieEncoder film;
+        ASSERT_TRUE(film.StartExport(home / "film.mov", width, 48, 25, {40, 80, 120, 400, 400, 500}));
+        for (int frame = 0; frame < 6; ++frame)
+            ASSERT_TRUE(film.ExportFrame({pixels.data(), width * 4, width, 48}));
+        ASSERT_TRUE(film.FinishExport());
+        EXPECT_EQ(
+            GetCommandOutput("ffprobe -v error -of csv=p=0 -show_entries packet=pts_time:stream=duration " +
+                             home / "film.mov"),
+            "0.000000\n0.040000\n0.080000\n0.360000\n0.361000\n0.460000\n0.500000\n");
+    }
+}
+
 TEST(MovieEncoder, AFilmThatCannotBeWrittenWholeIsAFailureAndLeavesNoFile)
 {
     const TestHome home;
