@@ -270,8 +270,10 @@ bool MovieWindowSaveFrame::ExportAnnotatedMovie(const RenderScene& scene, Displa
     const PixelSize fileSize = GetFileSize(size);
     const int count = source->entry.totalFrames;
     WrittenFilm film(path);
-    const auto start = [path, fileSize, rate = source->entry.framesPerSecond,
-                        times = source->entry.frameTimes](MovieEncoder& encoder) {
+    std::vector<int64_t> times;
+    if (source->entry.IsMovie()) // an image sequence plays at whatever rate was chosen last
+        times = source->entry.frameTimes;
+    const auto start = [path, fileSize, times, rate = source->entry.framesPerSecond](MovieEncoder& encoder) {
         return encoder.StartExport(path, fileSize.width, fileSize.height, rate, times);
     };
     if (count < 1 || !film.Write(start))

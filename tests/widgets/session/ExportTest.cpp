@@ -342,10 +342,12 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
     GetCommandOutput("ffmpeg -v error -f lavfi -i testsrc2=64x48 -frames 12 " + folder / "shot.%04d.png");
     add(2, MediaKind_ImageSequence, folder / "shot.0001.png");
     Draw(2, 0);
+    State().playList.SetSequenceFrameRate(6);
     State().phase = SessionPhase::Local;
     frame->RunCommand(Command_ExportAnnotatedMovies);
     WaitForFilms();
-    EXPECT_EQ(Describe(Exported("shot.0001.mov"), "width,height,nb_read_frames"), "64,48,12");
+    EXPECT_EQ(Describe(Exported("shot.0001.mov"), "width,height,duration,nb_read_frames"),
+              "64,48,2.000000,12");
 }
 
 TEST_F(Export, EncryptedMediaExpiresInASessionThatWentOffLineForAnExport)
