@@ -94,8 +94,8 @@ bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& oth
 }
 
 /// Whether a file has the content of a picture that is missing here. That is known of a small file, which the
-/// fingerprint covers, and when the others have told the hash of the whole. An enciphered file has another
-/// fingerprint.
+/// fingerprint covers, and when the others have told the hash of the whole. What lies where they have it may
+/// only have been painted over since. An enciphered file has another fingerprint.
 std::optional<bool> HoldsPictureOf(const MovieListEntry& missing, const MovieListEntry& file)
 {
     constexpr int64_t coveredSize = 2048;
@@ -103,7 +103,7 @@ std::optional<bool> HoldsPictureOf(const MovieListEntry& missing, const MovieLis
     if (!missing.fullPathFileName.empty() || !HasPictureExtension(path) ||
         ComputeFileFingerprint(path) != missing.hash)
         return {};
-    if (GetFileSize(path) <= coveredSize)
+    if (GetFileSize(path) <= coveredSize || path == missing.remoteInfo.fullPathFileName)
         return true;
     return missing.fullHash.empty() ? std::nullopt
                                     : std::optional(GetWholeFileHash(path) == missing.fullHash);

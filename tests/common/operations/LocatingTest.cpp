@@ -619,6 +619,14 @@ TEST_F(Locating, BoardsWithOneNameAreKnownByTheirWholeContent)
     EXPECT_EQ(Add(home.Put("renamed.tif", MakeBoard('a'))).kind, Match::Located);
 }
 
+TEST_F(Locating, ABoardThatWasPaintedOverIsFoundWhereTheOthersHaveIt)
+{
+    SetContent(0, MakeBoard('a'));
+    Item(0).fileName = "board.tif";
+    Item(0).remoteInfo.fullPathFileName = home.Put("sc0/board.tif", MakeBoard('b'));
+    EXPECT_EQ(Locate(0, {home / "sc0"}), home / "sc0/board.tif");
+}
+
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.
 TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
 {
