@@ -81,8 +81,10 @@ MenuItems ListLayers(SessionFrame& frame)
 void AttachColourCommands(SessionFrame& frame)
 {
     // Else colours would be judged that are not those of the production.
-    if (const std::string refusal = LoadStartConfig(GetOcioConfiguration()); !refusal.empty())
-        RunLater([refusal] { TellUnreadableConfig(Preferences::GetInstance()->OcioConfigPath, refusal); });
+    if (const std::string refusal = LoadStartConfig(GetOcioConfiguration()); !refusal.empty()) {
+        const std::string path = Preferences::GetInstance()->OcioConfigPath;
+        RunLater([path, refusal] { TellUnreadableConfig(path, refusal); });
+    }
     frame.Attach(Command_ColourGrading, {[&frame] { return CommandState{MayGrade(frame)}; },
                                          [&frame] { ColourGradingPanel::instance.Open(frame); }});
     frame.Attach(Command_ApplyColourGrading,

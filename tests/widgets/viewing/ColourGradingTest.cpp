@@ -3,6 +3,7 @@
 #include "common/operations/StatusTextOperations.h"
 #include "tests/widgets/media/ExrFixtures.h"
 #include "tests/widgets/viewing/ViewingWindows.h"
+#include "widgets/viewing/ColourCommands.h"
 #include "widgets/viewing/Grading.h"
 
 #include <wx/button.h>
@@ -12,6 +13,7 @@
 #include <cmath>
 #include <filesystem>
 #include <fstream>
+#include <future>
 
 using testing::HasSubstr;
 using testing::IsEmpty;
@@ -295,6 +297,25 @@ TEST_F(ColourGrading, OnlyAConfigurationThatLoadsIsKept)
     WaitForColour(0x404040);
     EXPECT_EQ(Find<wxChoice>(panel, "Display:").GetCount(), 1u);
     EXPECT_FALSE(tellsOfTable());
+}
+
+class StartColours : public SessionWindow
+{
+};
+
+/// The film that the program was started with is opened behind the box, on threads that need them.
+TEST_F(StartColours, TheSettingsCanBeReadWhileAMissingConfigurationIsTold)
+{
+    Preferences::GetInstance()->OcioConfigPath = "/missing.ocio";
+    std::future<ApplicationPreferences> read;
+    const InDialog box([&](wxDialog& dialog) {
+        EXPECT_THAT(GetShownTexts(dialog), HasSubstr("missing.ocio"));
+        read = std::async(std::launch::async, [] { return Preferences::GetInstance().Copy(); });
+        EXPECT_EQ(read.wait_for(std::chrono::seconds(10)), std::future_status::ready);
+        dialog.EndModal(wxID_OK);
+    });
+    AttachColourCommands(*frame);
+    WaitFor([&] { return box.IsDone(); });
 }
 
 TEST_F(ColourGrading, AllItemsTakeTheColourSpaceThatTheShownExrIsSeenWith)
