@@ -458,7 +458,8 @@ void SessionLife::Quit()
         JobQueue::StopAll(limit * 2 / 3); // first, so that no download makes a file afterwards
         app.temporaryDownloads.DeleteAll();
         // Of a folder that the user has chosen only an empty one goes.
-        rmdir(std::string(app.preferences->DefaultDownloadFolder).c_str());
+        const std::string downloads = app.preferences->DefaultDownloadFolder;
+        rmdir(downloads.c_str());
     };
     if (lastWork.Start(tidyUp))
         lastWork.JoinWithin(limit);

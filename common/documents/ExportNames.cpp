@@ -90,7 +90,8 @@ std::string GetExportFolder(SessionState& state, bool create)
     const std::string name =
         FormatText("%4d-%02d-%02d-", date.tm_year + 1900, date.tm_mon + 1, date.tm_mday) +
         SanitizeFileName(WithoutSeparators(StringToUpper(state.sessionKey)));
-    state.exportFolder = MakeNewFolder(Preferences::GetInstance()->SaveDrawingsFolder, name);
+    const std::string above = Preferences::GetInstance()->SaveDrawingsFolder;
+    state.exportFolder = MakeNewFolder(above, name);
     return state.exportFolder;
 }
 
