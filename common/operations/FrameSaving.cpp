@@ -83,6 +83,17 @@ FrameSaving::FrameSaving(SessionController& controller)
 
 SavedFrames FrameSaving::SaveCurrentFrame(MovieIndex movie, int frame)
 {
+    return SaveOne(movie, frame, Selection::Current);
+}
+
+SavedFrames FrameSaving::SaveCurrentView(MovieIndex movie, int frame)
+{
+    const bool isZoomed = state.playList.GetEntry(movie).zoomState.Copy() != ZoomState();
+    return SaveOne(movie, frame, isZoomed ? Selection::ZoomedIn : Selection::Current);
+}
+
+SavedFrames FrameSaving::SaveOne(MovieIndex movie, int frame, Selection selection)
+{
     SavedFrames saved{.complete = false};
     if (!state.playList.IsMovieIndexValid(movie))
         return saved;
@@ -94,7 +105,7 @@ SavedFrames FrameSaving::SaveCurrentFrame(MovieIndex movie, int frame)
             darkRed);
         return saved;
     }
-    Report(SaveFrames(movie, {frame}, Selection::AsShown, saved), saved);
+    Report(SaveFrames(movie, {frame}, selection, saved), saved);
     return saved;
 }
 
@@ -176,7 +187,8 @@ std::vector<DrawingCamera> FrameSaving::GetViews(MovieIndex movie, int frame, Se
     std::vector<DrawingCamera> views = GetAnnotatedViews(*state.GetDisplayStore(), movie, frame);
     const DrawingCamera shown = state.GetCamera();
     const bool hasDirection = !views.empty() && !views.back().IsFlat();
-    if (selection == Selection::AsShown && (shown.IsFlat() ? views.empty() : !hasDirection))
+    const bool isShown = selection == Selection::Current || selection == Selection::ZoomedIn;
+    if (isShown && (shown.IsFlat() ? views.empty() : !hasDirection))
         views.push_back(shown);
     return views;
 }
@@ -192,6 +204,7 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
     if (entry.fullPathFileName.empty())
         return Outcome::Skipped;
 
+    const bool isZoomed = selection == Selection::ZoomedIn;
     const Pause pause(controller);
     TellProgress(controller, 0, frames.size());
     const std::unique_ptr<IFrameWriter> writer = controller.GetView().Player().OpenFrameWriter(movie);
@@ -204,11 +217,13 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
                 continue;
             const std::string path = WaitForDisk(
                 [&] { return MakeSavedFrameFileName(state, entry, frame, view); }, "Saving frames...");
-            if (path.empty() || !writer->WriteImage(frame, view, path))
+            if (path.empty() || !writer->WriteImage(frame, view, isZoomed, path))
                 return writer->IsMediaOpen() ? Outcome::NotWritten : Outcome::NotOpened;
             saved.images.push_back({movie, frame, view, path});
         }
-        if (selection != Selection::ForThePdf && !writer->LacksColours())
+        if (isZoomed)
+            state.changedFrames.insert({movie, frame});
+        else if (selection != Selection::ForThePdf && !writer->LacksColours())
             state.changedFrames.erase({movie, frame});
     }
     if (writer->LacksColours())

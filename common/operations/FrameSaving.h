@@ -38,6 +38,9 @@ public:
 
     /// One frame, also when nothing is drawn on it. The user may be asked for a missing file.
     SavedFrames SaveCurrentFrame(MovieIndex movie, int frame);
+    /// The same, but only the part that is zoomed to. Drawings may lie outside it, so the frame counts as
+    /// changed.
+    SavedFrames SaveCurrentView(MovieIndex movie, int frame);
     /// These frames of the item, changed or not. Those without drawings and notes need no picture.
     SavedFrames SaveFrameImage(MovieIndex movie, const std::vector<int>& frames);
 
@@ -57,11 +60,13 @@ public:
 private:
     enum class Selection {
         Listed,    ///< what the frames have
-        AsShown,   ///< and in any case the view that is on the screen
+        Current,   ///< and in any case the view that is on the screen
+        ZoomedIn,  ///< the same, as far as it is seen there
         ForThePdf, ///< as Listed, and they stay changed
     };
     enum class Outcome { Saved, Skipped, NotOpened, NotWritten };
 
+    SavedFrames SaveOne(MovieIndex movie, int frame, Selection selection);
     std::vector<int> GetDueFrames(MovieIndex movie, Selection selection) const;
     SavedFrames SavePlaylist(Selection selection, bool mayAsk, SavedFrames saved = {});
     SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection,

@@ -12,8 +12,9 @@ public:
 
     /// False also once its disk has fallen silent: nothing more can be saved.
     virtual bool IsMediaOpen() const = 0;
-    /// Paints that view of the frame with its drawings. True only when the whole file was written.
-    virtual bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) = 0;
+    /// Paints that view of the frame with its drawings, whole or as far as it is zoomed in. True only when
+    /// the whole file was written.
+    virtual bool WriteImage(int frame, const DrawingCamera& view, bool zoomed, const std::string& path) = 0;
     /// Its pictures are not in the colours that the user has chosen: a file for these could not be read.
     virtual bool LacksColours() const = 0;
 };

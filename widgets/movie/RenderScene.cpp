@@ -104,7 +104,7 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
 }
 
 RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& entry,
-                             const DrawingCamera& camera)
+                             const DrawingCamera& camera, bool zoomed)
 {
     RenderScene scene;
     scene.view = state.view.Copy();
@@ -123,5 +123,7 @@ RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& en
     if (!scene.ghostsInFiles)
         scene.ghostsBefore = scene.ghostsAfter = 0;
     scene.items[0] = MakeShownItem(entry, 0, scene.view.is360);
+    if (!zoomed)
+        scene.items[0].zoom.Reset();
     return scene;
 }

@@ -100,11 +100,13 @@ void TellNothingCleared(SessionFrame& frame)
                        "The drawings could not be saved as pictures.", &frame);
 }
 
-bool SaveFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places)
+using SaveFrame = SavedFrames (FrameSaving::*)(MovieIndex movie, int frame);
+
+bool SaveFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places, SaveFrame save)
 {
     FrameSaving saving(*frame.GetSessionController());
-    return std::all_of(places.begin(), places.end(), [&saving](const FrameIdentifier& place) {
-        return saving.SaveCurrentFrame(place.movieIndex, place.frame).complete;
+    return std::all_of(places.begin(), places.end(), [&saving, save](const FrameIdentifier& place) {
+        return (saving.*save)(place.movieIndex, place.frame).complete;
     });
 }
 
@@ -115,7 +117,7 @@ void SaveShownFrames(SessionFrame& frame)
     std::erase_if(places, [&frame](const FrameIdentifier& place) {
         return !MayExport(*frame.GetSessionState(), place.movieIndex);
     });
-    SaveFrames(frame, places);
+    SaveFrames(frame, places, &FrameSaving::SaveCurrentView);
 }
 
 void ClearFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places)
@@ -128,7 +130,7 @@ void ClearFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places
 void SaveAndClearFrame(SessionFrame& frame)
 {
     const std::vector<FrameIdentifier> places = GetShownFrames(frame);
-    if (SaveFrames(frame, places))
+    if (SaveFrames(frame, places, &FrameSaving::SaveCurrentFrame))
         ClearFrames(frame, places);
     else
         TellNothingCleared(frame);

@@ -12,7 +12,7 @@ public:
     FrameWriter(SessionFrame& window, MovieIndex movie);
 
     bool IsMediaOpen() const override { return saver.IsMediaOpen(); }
-    bool WriteImage(int frame, const DrawingCamera& view, const std::string& path) override;
+    bool WriteImage(int frame, const DrawingCamera& view, bool zoomed, const std::string& path) override;
     bool LacksColours() const override { return saver.LacksColours(); }
 
 private:

@@ -217,6 +217,22 @@ TEST_F(Export, ASequencePlaysItsMembersAndSavesTheFrameOfOne)
     WaitFor([this] { return wxWindow::FindWindowByLabel(L"8/11", frame) != nullptr; });
 }
 
+/// Everybody may have zoomed in somewhere else since the drawings were made.
+TEST_F(Export, DrawingsOutsideTheZoomedPartAreSavedUnlessTheUserSavesWhatIsSeen)
+{
+    AddBars(0, "320x200", 1);
+    Draw(0, 0);
+    const auto zoomIn = [](MovieListEntry& item) { item.zoomState = ZoomState{0.25f, 0.5f, 0.85f}; };
+    State().playList.ChangeEntry(0, zoomIn);
+    frame->RunCommand(Command_SaveCurrentFrame);
+    EXPECT_TRUE(HasColour(Exported("bars0_mov.00001.jpg"), 0, 0.5, 0.95, {100, 0, 0}));
+    frame->RunCommand(Command_SaveAnnotatedFramesInPlaylist);
+    EXPECT_TRUE(HasColour(Exported("bars0_mov.00001(2).jpg"), 0, 0.5, 0.75, white));
+    frame->RunCommand(Command_SaveAndClearCurrentFrame);
+    EXPECT_TRUE(HasColour(Exported("bars0_mov.00001(3).jpg"), 0, 0.5, 0.75, white));
+    EXPECT_FALSE(State().GetDisplayStore()->HasEntriesAt(0, 0));
+}
+
 TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
 {
     AddBars(0, "64x48", 2);
@@ -250,6 +266,7 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     AddBars(2, "64x48", 2);
     Draw(0, 29);
     Draw(2, 0);
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.zoomState->ZoomIn({0.5f, 0.5f}); });
     folder.Put("bars2.mov", "no film any more");
     std::string texts;
     const AnswerDialog question("Movies are still being exported.", "Don't Quit");
