@@ -34,7 +34,7 @@ MediaFrameBuffer FilmSchedule::QueuedFrame::Take() const
 void FilmSchedule::Play(float newSpeed, int frame)
 {
     if (speed != 0)
-        rest = playing.rate == 0 ? Rest::AtEnd : Rest::Looking;
+        rest = HasEnded() ? Rest::AtEnd : Rest::Looking;
     shown.MeasureAnew();
     speed = newSpeed;
     frame = std::clamp(frame, 0, film.frameCount - 1);

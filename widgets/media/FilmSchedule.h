@@ -54,6 +54,7 @@ public:
     void SetWatchedByOthers(bool on);
 
     float GetSpeed() const { return speed; }
+    bool HasEnded() const { return speed != 0 && playing.rate == 0; }
     int GetShownRate() const { return speed == 0 ? 0 : shown.GetRate(); } ///< frames in the last second
     int GetCurrentFrame() const; ///< shown or asked for, whichever is newer; -1 for none
     MediaFrameBuffer GetPicture() const { return picture; }

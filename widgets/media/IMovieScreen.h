@@ -15,9 +15,9 @@ public:
     /// One paint on the GUI thread, soon; requests that come before it are served by it.
     virtual void RequestRedraw() = 0;
 
-    /// Playback has reached the end of the play range in its direction. The screen has it begin again or
-    /// pause, later on the GUI thread; the object goes on showing its last frame until then.
-    virtual void OnRangeEnd(float speed) = 0;
+    /// Playback has reached the end of the play range in its direction. The screen pauses it, later on the
+    /// GUI thread, unless somebody has gone elsewhere by then (MediaBase::HasEnded).
+    virtual void OnRangeEnd() = 0;
 
     /// The disk has failed while a picture was on the screen. Also when it is back, the media can be read on
     /// only after it was opened anew, later on the GUI thread.

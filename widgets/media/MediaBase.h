@@ -95,6 +95,8 @@ public:
     virtual void SetCurrentFrame(int frame) {}           ///< kept within the media
     virtual float GetPlaybackSpeed() const { return 0; } ///< 0 paused, 1 normal, negative backwards
     virtual void SetPlaybackSpeed(float speed) {}
+    /// It has played to the end of its range, and nobody has paused or gone elsewhere since.
+    virtual bool HasEnded() const { return false; }
     virtual void Play(float speed, int frame)
     {
         SetPlaybackSpeed(speed);

@@ -41,6 +41,7 @@ public:
     float GetPlaybackSpeed() const override { return schedule->GetSpeed(); }
     void SetPlaybackSpeed(float speed) override { schedule->SetSpeed(speed); }
     void Play(float speed, int frame) override;
+    bool HasEnded() const override { return schedule->HasEnded(); }
     void SetWatchedByOthers(bool on) override { schedule->SetWatchedByOthers(on); }
     std::shared_ptr<PlaybackClock> GetClock() const override { return film.clock; }
 

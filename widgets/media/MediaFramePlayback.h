@@ -45,6 +45,7 @@ public:
     float GetPlaybackSpeed() const override { return schedule->GetSpeed(); }
     void SetPlaybackSpeed(float speed) override { schedule->SetSpeed(speed); }
     void Play(float speed, int frame) override { schedule->Play(speed, frame); }
+    bool HasEnded() const override { return schedule->HasEnded(); }
     void SetWatchedByOthers(bool on) override { schedule->SetWatchedByOthers(on); }
     std::shared_ptr<PlaybackClock> GetClock() const override { return sequence.clock; }
 

@@ -31,11 +31,11 @@ public:
         if (!isCut)
             screen.RequestRedraw();
     }
-    void OnRangeEnd(float speed) override
+    void OnRangeEnd() override
     {
         const Call call(*this);
         if (!isCut)
-            screen.OnRangeEnd(speed);
+            screen.OnRangeEnd();
     }
     void OnDiskFailed() override
     {

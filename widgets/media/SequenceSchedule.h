@@ -40,6 +40,7 @@ public:
 
     int GetFrame() const; ///< of this moment
     float GetSpeed() const { return speed; }
+    bool HasEnded() const { return speed != 0 && playing.rate == 0; }
     int GetShownRate() const { return speed == 0 ? 0 : shown.GetRate(); } ///< frames in the last second
     MediaFrameBuffer GetPicture() const { return picture; }
 

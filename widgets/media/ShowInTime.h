@@ -36,7 +36,7 @@ template <class Schedule> void ShowInTime(MediaBase& media, Monitor<Schedule>& s
             if (wait())
                 return;
             if (schedule->TakeEnd())
-                screen.OnRangeEnd(media.GetPlaybackSpeed());
+                screen.OnRangeEnd();
             else
                 show();
         });

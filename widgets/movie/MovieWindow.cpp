@@ -131,11 +131,7 @@ float MovieWindow::GetPlaybackFrameRate() const
 
 void MovieWindow::Play(float speed, int frame)
 {
-    {
-        const std::lock_guard guard(mediaHolder.GetLock()); // the last frame may still be painted
-        rangeEnd.Cancel();                                  // somebody has gone elsewhere meanwhile
-        mediaHolder.Play(speed, frame);
-    }
+    mediaHolder.Play(speed, frame);
     ApplyVerticalSync();
 }
 
@@ -152,18 +148,18 @@ void MovieWindow::UpdateParticipants()
     mediaHolder.SetWatchedByOthers(sessionState && sessionState->CountParticipants() > 1);
 }
 
-void MovieWindow::OnRangeEnd(float speed)
+void MovieWindow::OnRangeEnd()
 {
-    endedSpeed = speed;
     rangeEnd.Request();
 }
 
 void MovieWindow::HandleRangeEnd()
 {
-    const float speed = endedSpeed;
-    if (!IsMediaOpen() || mediaHolder.GetPlaybackSpeed() != speed || speed == 0)
-        return; // somebody has paused or changed it meanwhile
-    const int frame = speed > 0 ? mediaHolder.GetLastFrame() : mediaHolder.GetFirstFrame();
+    const MediaBase* const media = mediaHolder.GetMedia(0);
+    if (!media || !media->HasEnded())
+        return; // somebody has paused or gone elsewhere meanwhile
+    const int frame =
+        media->GetPlaybackSpeed() > 0 ? mediaHolder.GetLastFrame() : mediaHolder.GetFirstFrame();
     Play(0, frame);
     owner.OnPlaybackEnded(frame);
 }

@@ -101,7 +101,7 @@ public:
 
     bool ShowFrame(MediaBase& media) override;
     void RequestRedraw() override;
-    void OnRangeEnd(float speed) override;
+    void OnRangeEnd() override;
     void OnDiskFailed() override { diskFailed.Request(); }
 
 protected:
@@ -140,7 +140,6 @@ private:
     MovieIndex shownMovie = MovieIndex_Invalid;
     std::vector<ColourRange> openedRanges; ///< with which the shown films are decoded
     double lastTold = 0;
-    std::atomic<float> endedSpeed{0};
 
     PostedCall redraw;
     PostedCall frameShown;

@@ -48,7 +48,7 @@ private:
         explicit Source(const MovieListEntry& item) : entry(item), media(*this) {}
         bool ShowFrame(MediaBase&) override { return true; }
         void RequestRedraw() override {}
-        void OnRangeEnd(float) override {}
+        void OnRangeEnd() override {}
 
         MovieListEntry entry;
         MediaHolder media;

@@ -121,7 +121,7 @@ struct Screen : IMovieScreen {
         return true;
     }
     void RequestRedraw() override {}
-    void OnRangeEnd(float) override { hasEnded = true; }
+    void OnRangeEnd() override { hasEnded = true; }
     std::atomic<int> shown{0};
     std::atomic<bool> hasEnded{false};
 };

@@ -42,7 +42,7 @@ namespace
 struct NoScreen : IMovieScreen {
     bool ShowFrame(MediaBase&) override { return true; }
     void RequestRedraw() override {}
-    void OnRangeEnd(float) override {}
+    void OnRangeEnd() override {}
 };
 
 } // namespace

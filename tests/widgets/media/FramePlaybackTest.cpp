@@ -290,7 +290,7 @@ struct PlainScreen : IMovieScreen {
         return true;
     }
     void RequestRedraw() override {}
-    void OnRangeEnd(float) override { ended = true; }
+    void OnRangeEnd() override { ended = true; }
     void OnDiskFailed() override { diskFailed = true; }
     std::atomic<int> shown{-1};
     std::atomic<bool> ended{false}, diskFailed{false};

@@ -41,7 +41,7 @@ namespace
 struct CountingScreen : IMovieScreen {
     bool ShowFrame(MediaBase&) override { return true; }
     void RequestRedraw() override { ++redraws; }
-    void OnRangeEnd(float) override {}
+    void OnRangeEnd() override {}
     std::atomic<int> redraws = 0;
 };
 

@@ -78,7 +78,7 @@ protected:
             return true;
         }
         void RequestRedraw() override {}
-        void OnRangeEnd(float) override { ++ends; }
+        void OnRangeEnd() override { ++ends; }
         int GetLast()
         {
             const std::lock_guard guard(lock);
@@ -263,7 +263,7 @@ TEST_F(PlayAll, NoSampleIsMissingBetweenTheFilms)
     struct : IMovieScreen { // the pictures have no numbers
         bool ShowFrame(MediaBase& shown) override { return shown.ShowDueFrame(); }
         void RequestRedraw() override {}
-        void OnRangeEnd(float) override {}
+        void OnRangeEnd() override {}
     } plain;
     {
         MediaFFMpegPlayAll reel{EncryptionKeys{}};

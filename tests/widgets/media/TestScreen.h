@@ -28,10 +28,9 @@ public:
         ++redraws;
         changed.notify_all();
     }
-    void OnRangeEnd(float speed) override
+    void OnRangeEnd() override
     {
         const std::lock_guard guard(lock);
-        endSpeed = speed;
         ++ends;
         changed.notify_all();
     }
@@ -103,5 +102,4 @@ private:
     bool isBusy = false;
     int redraws = 0;
     int ends = 0;
-    float endSpeed = 0;
 };

@@ -537,29 +537,27 @@ TEST_F(MovieWindowTest, ADrawingIsOnlySeenOnThePictureOfItsFrame)
     WaitFor([&] { return isDrawn(window->RenderToBitmap({filmWidth, filmHeight})); });
 }
 
-/// The window has not heard yet that the film is over, as when somebody drags the playhead over its end. On a
-/// busy machine that is told as soon as the last frame is painted.
-TEST_F(MovieWindowTest, WhoGoesBackAtTheEndOfAFilmPlaysOnFromThere)
+/// The thread that shows the film tells its end a little later. By then a colleague may have begun anew:
+/// whoever stopped at the end would stay apart from the others.
+TEST_F(MovieWindowTest, OnlyAFilmThatIsStillAtItsEndStops)
 {
     ASSERT_TRUE(MakeFilm(home / "a.mp4"));
     Add(0, home / "a.mp4").mediaKind = MediaKind_Movie;
     Show(filmWidth, filmHeight);
     Open();
-    window->Play(1, 200);
-    window->OnRangeEnd(1);
-    std::atomic<bool> isPainting = false;
-    const std::jthread painter([&] {
-        const std::lock_guard guard(window->GetMediaHolder().GetLock());
-        isPainting = true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(300));
-        window->OnRangeEnd(1);
-    });
-    while (!isPainting)
+    const MediaHolder& media = window->GetMediaHolder();
+    window->Play(1, media.GetFrameCount() - 5);
+    while (!media.GetMedia(0)->HasEnded())
         std::this_thread::yield();
     window->Play(1, 10);
+    window->OnRangeEnd();
     RunFor(200);
-    EXPECT_EQ(window->GetMediaHolder().GetPlaybackSpeed(), 1);
-    EXPECT_LT(window->GetMediaHolder().GetCurrentFrame(), 200);
+    EXPECT_EQ(media.GetPlaybackSpeed(), 1);
+    EXPECT_LT(media.GetCurrentFrame(), media.GetFrameCount() - 5);
+
+    window->Play(1, media.GetFrameCount() - 5);
+    EXPECT_TRUE(WaitFor([&] { return media.GetPlaybackSpeed() == 0; }));
+    EXPECT_EQ(media.GetCurrentFrame(), media.GetFrameCount() - 1);
 }
 
 TEST_F(MovieWindowTest, ABrokenFileLeavesABlackWindowThatLivesOn)

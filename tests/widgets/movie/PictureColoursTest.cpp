@@ -65,7 +65,7 @@ protected:
 
     bool ShowFrame(MediaBase&) override { return false; }
     void RequestRedraw() override {}
-    void OnRangeEnd(float) override {}
+    void OnRangeEnd() override {}
 
     void Open(const std::string& path, bool planarFrames = false)
     {
