@@ -211,6 +211,7 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     window.SetFocus();
     if (PressOverlay(event))
         return;
+    lastPosition = event.GetPosition();
     if (IsForPictureBefore(event)) {
         controller->GetStatusText().SetStatusText("Nothing was drawn while the film was being opened.",
                                                   {128, 0, 0});
@@ -224,7 +225,6 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     if (!isTurn && IsBarred(event.ShiftDown()))
         return;
     last = MakeEvent(event);
-    lastPosition = event.GetPosition();
     ActivatePressedHalf();
     isPressed = true;
     CaptureEveryMove();
@@ -293,6 +293,12 @@ void MovieInput::EndGesture(const PointerEvent& event)
     window.RefreshIfPaused();
 }
 
+/// Further than the hand moves during a click.
+static bool IsFar(wxPoint one, wxPoint other)
+{
+    return std::max(std::abs(one.x - other.x), std::abs(one.y - other.y)) > 10;
+}
+
 void MovieInput::OnLeftUp(wxMouseEvent& event)
 {
     if (IsOverlayPressed()) {
@@ -305,6 +311,8 @@ void MovieInput::OnLeftUp(wxMouseEvent& event)
     DropReleasedGesture();
     if (isPressed)
         EndGesture(MakeEvent(event));
+    else if (controller->GetState()->drawingTool == Tool_Text && IsFar(event.GetPosition(), lastPosition))
+        textKeys.NoteRefusedTextBox();
 }
 
 /// The window has let the mouse go by itself: other media was opened, and the gesture belonged to the old

@@ -85,6 +85,12 @@ bool TextKeyHook::StopTyping()
     return wasShown;
 }
 
+/// No text begins with Space: whoever presses it has seen that the film plays, and stops it.
+void TextKeyHook::NoteRefusedTextBox()
+{
+    lastKey = {gtk_get_current_event_time(), WXK_SPACE};
+}
+
 /// Some input methods take the keys of the context that has their focus before any window sees them. All keys
 /// are commands here until a text is typed, and a letter that began a word would run none.
 void TextKeyHook::OnFocus(wxFocusEvent& event)

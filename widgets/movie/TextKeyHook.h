@@ -26,6 +26,8 @@ public:
     void StartTyping(const std::string& textBoxId) override;
     bool StopTyping() override;
     bool IsTyping() const { return !textBoxId.empty(); }
+    /// The user has drawn a text box where nothing can be drawn now, and may begin to type.
+    void NoteRefusedTextBox();
 
 private:
     void OnKey(wxKeyEvent& event);

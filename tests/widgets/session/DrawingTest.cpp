@@ -409,6 +409,22 @@ TEST_F(DrawingTest, AFilmThatIsGoneTakesItsOpenTextFromTheKeyboard)
     EXPECT_TRUE(WaitFor([&] { return controller->GetState()->currentMovieIndex == 1; }));
 }
 
+TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
+{
+    frame->RunCommand(Command_TextTool);
+    communication.Say("ben", "STATE;1;0");
+    ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    TakeLines();
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    TypeText("im Bild");
+    RunFor(100);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+
+    Drag({{100, 80}, {200, 150}, {380, 230}});
+    Type(WXK_SPACE);
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 0; })) << "to draw there";
+}
+
 TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
 {
     for (const std::string text : {"", " "}) { // whoever wanted to play the film has pressed Space
