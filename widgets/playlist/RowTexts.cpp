@@ -37,10 +37,10 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
 {
     RowTexts texts;
     texts.name = item.GetDisplayName();
-    if (const LockedEntry linked = state.playList.GetLinkedEntry(item.movieIndex); !item.linkedHash.empty()) {
+    if (item.fullPathFileName.empty() || !item.linkedHash.empty()) // else the row shows the path
         texts.name += GetFolderToTellApart(state.playList, item);
+    if (const LockedEntry linked = state.playList.GetLinkedEntry(item.movieIndex); !item.linkedHash.empty())
         texts.comparedWith = linked->GetDisplayName() + GetFolderToTellApart(state.playList, *linked);
-    }
     if (item.IsRefFile())
         texts.text = "Sequence File";
     if (item.IsRefFile() || item.IsDemoMedia())

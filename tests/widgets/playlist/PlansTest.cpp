@@ -219,6 +219,15 @@ TEST_F(Plans, ComparedVersionsWithOneFileNameAreToldApart)
     EXPECT_EQ(texts.name + ", " + texts.comparedWith, "comp.mov (v001), comp.mov (v002)");
 }
 
+/// Of a class in which everybody brings a "final.mov".
+TEST_F(Plans, MissingFilmsWithOneFileNameAreToldApart)
+{
+    Add("final.mov").remoteInfo.fullPathFileName = "/home/lena/final.mov";
+    Add("final.mov").remoteInfo.fullPathFileName = "/home/tim/final.mov";
+    EXPECT_EQ(GetRowTexts(state, playList.GetEntry(1), 72).name, "final.mov (tim)");
+    EXPECT_EQ(GetRowTexts(state, Add("scene.mov"), 72).name, "scene.mov");
+}
+
 TEST_F(Plans, ASequenceStandsForItsMembers)
 {
     AddLocated("a.mov").sequenceCrc = "A";
