@@ -5,6 +5,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>
@@ -70,9 +71,11 @@ int ToWholeDegrees(float radians)
     return static_cast<int>(std::fmin(std::abs(radians * 57.29), 1e9));
 }
 
-std::string MakeFrameName(const MovieListEntry& entry, int frame, const DrawingCamera& camera)
+std::string MakeFrameName(const OrderedMovieList& playList, const MovieListEntry& entry, int frame,
+                          const DrawingCamera& camera)
 {
-    std::string name = SanitizeFileName(WithoutSeparators(entry.GetDisplayName())) + ".";
+    const std::string shownName = entry.GetDisplayName() + GetFolderToTellApart(playList, entry);
+    std::string name = SanitizeFileName(WithoutSeparators(shownName)) + ".";
     if (!camera.IsFlat())
         name += FormatText("%d_%d_%d_", ToWholeDegrees(camera.pitch), ToWholeDegrees(camera.yaw), camera.fov);
     return name + FormatText("%05lld", frame + 1LL);
@@ -99,8 +102,8 @@ std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& en
                                    const DrawingCamera& camera)
 {
     const std::string ending = Preferences::GetInstance()->SaveFormat == FrameFormat_Png ? ".png" : ".jpg";
-    const std::string path =
-        FindFreePath(GetExportFolder(state, true), MakeFrameName(entry, frame, camera), "", ending);
+    const std::string path = FindFreePath(GetExportFolder(state, true),
+                                          MakeFrameName(state.playList, entry, frame, camera), "", ending);
     std::erase_if(framePictures, [&path](const FramePicture& picture) { return picture.path == path; });
     framePictures.push_back({path, entry.movieIndex, frame, camera});
     return path;

@@ -12,8 +12,9 @@ struct MovieListEntry;
 /// "2024-05-03-KEY", made at the first call with `create`; empty before that.
 std::string GetExportFolder(SessionState& state, bool create);
 
-/// "clip_mov.00012.jpg", then "clip_mov.00012(2).jpg"; the ending follows the preference SaveFormat. A view
-/// of 360-degree media has its angles in the name.
+/// "clip_mov.00012.jpg", then "clip_mov.00012(2).jpg"; the ending follows the preference SaveFormat. Of two
+/// items with one file name each also has its folder, "clip_mov_(v001).00012.jpg", and a view of 360-degree
+/// media its angles.
 std::string MakeSavedFrameFileName(SessionState& state, const MovieListEntry& entry, int frame,
                                    const DrawingCamera& camera);
 /// The newest picture that was saved of this view of the frame, never that of another item or view with the

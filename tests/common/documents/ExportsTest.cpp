@@ -126,6 +126,19 @@ TEST_F(Exports, ItemsAndViewsOfOneNameKeepTheirOwnPictures)
     EXPECT_EQ(FindSavedFrameFile(state, first, 0, {}), "");
 }
 
+TEST_F(Exports, APictureTellsWhichOfTwoFilmsWithOneFileNameItIsOf)
+{
+    AddItems({"final.mov", "final.mov"});
+    const auto locate = [this](int movie, const std::string& path) {
+        state.playList.ChangeEntry(MovieIndex::FromNumber(movie),
+                                   [&](MovieListEntry& item) { item.fullPathFileName = path; });
+    };
+    locate(0, "/lena/final.mov");
+    locate(1, "/tim/final.mov");
+    const std::string path = MakeSavedFrameFileName(state, state.playList.GetEntry(1), 0, {});
+    EXPECT_EQ(GetFileNameFromPath(path), "final_mov_(tim).00001.jpg");
+}
+
 TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
 {
     PdfDocument pdf(true);
