@@ -51,6 +51,7 @@ void FramesBefore::Begin(int frame, int last, bool preparing)
     position = frame;
     lastWanted = last;
     isPreparing = preparing;
+    hasMemory = true;
     if (!thread.joinable())
         thread = std::jthread([this](const std::stop_token& stop) { Work(stop); });
     changed.notify_all();
@@ -100,10 +101,11 @@ MovieFrame FramesBefore::WaitFor(int frame, const std::function<bool()>& cancell
     return {};
 }
 
+/// Fewer than are enough: the run that they end is still decoded while somebody rests, for his next jump.
 int FramesBefore::CountWorthKnowing() const
 {
     const Guard guard(lock);
-    return std::min(CountFittingFrames(), enoughAhead);
+    return std::min(CountFittingFrames(), enoughAhead - 1);
 }
 
 int FramesBefore::GetEnd(int frame) const
@@ -256,7 +258,6 @@ void FramesBefore::FindRun(Guard& guard)
 {
     const int missing = FindMissing();
     const bool isAwaited = missing == position;
-    hasMemory = true;
     guard.unlock();
     if (!reader) {
         reader = open();

@@ -19,12 +19,22 @@ MovieFrame TwoWayReader::Give(MovieFrame frame, bool isFromReader)
         before.Add(frame);
     else
         frame.passage = reader.GetPassage();
-    way.clear();
+    FollowWay(frame, isFromReader);
     lastGiven = frame.index;
     lastGivenAt = Stopwatch::NowMs();
     isPrepared = false;
     isAtReader = isFromReader;
     return frame;
+}
+
+/// While somebody looks at a frame, the reader gives the next ones unasked.
+void TwoWayReader::FollowWay(const MovieFrame& frame, bool isFromReader)
+{
+    if (way.empty() || !isFromReader || way.back().index + 1 != frame.index)
+        return way.clear();
+    way.erase(way.begin());
+    way.push_back(frame);
+    way.back().picture = GiveBackAfterUse(*frame.picture);
 }
 
 MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelled)
@@ -76,8 +86,10 @@ MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelle
         return found ? Give(std::move(found), false) : Seek(frame, playing, cancelled);
     }
     if (isAtReader || reader.CanGoOnWith(frame)) {
-        if (playing)
+        if (playing) {
+            way.clear();
             before.Rest();
+        }
         return Give(reader.Read(frame), true);
     }
     MovieFrame found = before.WaitFor(frame, cancelled);
@@ -120,8 +132,9 @@ bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
     }
     if (rested < shortRest)
         return false;
+    std::vector<MovieFrame> known = std::exchange(way, {});
     if (!std::exchange(isPrepared, true) && before.IsResting())
-        before.Prepare(lastGiven, std::exchange(way, {}));
+        before.Prepare(lastGiven, std::move(known));
     if (before.IsDecoding())
         return false;
     const bool isLong = rested >= longRest;

@@ -30,6 +30,7 @@ public:
 
 private:
     MovieFrame Give(MovieFrame frame, bool isFromReader);
+    void FollowWay(const MovieFrame& frame, bool isFromReader);
     MovieFrame Jump(int frame, const Cancelled& cancelled);
 
     MovieReader& reader;
