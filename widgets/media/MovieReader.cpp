@@ -629,8 +629,7 @@ bool MovieReader::IsOnTheWay(int frame) const
 }
 
 /// Decodes on until the frame comes, or the first one after it.
-MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancelled,
-                                 const std::function<void(const MovieFrame&)>& passed)
+MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancelled)
 {
     MovieFrame before;
     while (!cancelled || !cancelled()) {
@@ -644,8 +643,6 @@ MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancell
             decoder->next = decoder->kept.size() - 1; // it comes after the one that is nearer
             return before;
         }
-        if (passed)
-            passed(found);
         before = std::move(found);
     }
     return {};
@@ -674,8 +671,7 @@ MovieFrame MovieReader::PeekAtFirstFrame()
     return found;
 }
 
-MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled,
-                             const std::function<void(const MovieFrame&)>& passed)
+MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
 {
     frame = std::clamp(frame, 0, GetFrameCount() - 1);
     if (MovieFrame found = FindKept(frame))
@@ -698,7 +694,7 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled,
         decoder->wantedFrom = attempt > 0 ? 0 : frame;
         if (DropPackets(decoder->wantedFrom)) // else the next frames may be made from those before
             decoder->BeginAnew();
-        const MovieFrame found = DecodeTo(frame, cancelled, passed);
+        const MovieFrame found = DecodeTo(frame, cancelled);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())
             return {};
