@@ -122,10 +122,14 @@ std::string FindSavedFrameFile(SessionState& state, const MovieListEntry& entry,
     return newest == framePictures.rend() ? "" : newest->path;
 }
 
-std::string MakeMovieExportFileName(const std::string& folder, const MovieListEntry& entry)
+std::string GetMovieExportName(const SessionState& state, const MovieListEntry& entry)
 {
-    const std::string name = WithoutSeparators(entry.GetNameWithoutMediaExtension());
-    return FindFreePath(folder, name, " ", ".mov");
+    return entry.GetNameWithoutMediaExtension() + GetFolderToTellApart(state.playList, entry);
+}
+
+std::string MakeMovieExportFileName(const std::string& folder, const std::string& name)
+{
+    return FindFreePath(folder, WithoutSeparators(name), " ", ".mov");
 }
 
 std::string MakeNotesPdfPath(SessionState& state)

@@ -26,5 +26,7 @@ std::string MakeNotesPdfPath(SessionState& state); ///< "Notes.pdf", then "Notes
 /// "Notes for scripts.pdf", always the same: scripts run again and again.
 std::string GetScriptPdfPath(SessionState& state);
 
+/// "clip", or "clip (v001)" as above: what a new movie of the item is called.
+std::string GetMovieExportName(const SessionState& state, const MovieListEntry& entry);
 /// "clip.mov", then "clip (2).mov", in the export folder that is given. Any thread.
-std::string MakeMovieExportFileName(const std::string& folder, const MovieListEntry& entry);
+std::string MakeMovieExportFileName(const std::string& folder, const std::string& name);

@@ -28,6 +28,7 @@
 struct MovieExport::Film {
     MovieListEntry entry;
     RenderScene scene;
+    std::string newName;
 };
 
 struct MovieExport::Job {
@@ -102,7 +103,8 @@ std::unique_ptr<MovieExport::Job> MovieExport::Prepare(const std::vector<MovieIn
         else if (!MayExport(state, movie))
             prepared->failures.push_back(entry.fileName + ": guests may not export encrypted media.");
         else
-            prepared->films.push_back({entry, TakeSceneForFile(state, entry, DrawingCamera())});
+            prepared->films.push_back(
+                {entry, TakeSceneForFile(state, entry, DrawingCamera()), GetMovieExportName(state, entry)});
     }
     prepared->keys = state.encryptionKeys.Copy();
     prepared->screenSize = frame.GetMovieWindow().GetViewSize();
@@ -195,8 +197,8 @@ bool MovieExport::Export(const Film& film)
     bool isSilent = false;
     TryAndLog("Exporting a movie", [&] {
         MovieWindowSaveFrame saver(film.entry, job->keys, job->screenSize);
-        const auto makeName = [folder = job->folder, entry = MovieListEntry(film.entry)] {
-            return MakeMovieExportFileName(folder, entry);
+        const auto makeName = [folder = job->folder, name = film.newName] {
+            return MakeMovieExportFileName(folder, name);
         };
         const std::string path =
             saver.IsMediaOpen() ? ReadUnlessSilent({job->folder}, makeName).value_or("") : "";

@@ -82,8 +82,8 @@ TEST_F(Exports, NothingIsOverwrittenAndTheNewestPictureIsFound)
     Preferences::GetInstance()->SaveFormat = FrameFormat_Png;
     EXPECT_EQ(MakeSavedFrameFileName(state, clip, 0, {1, -0.5f, 90}),
               folder + "/clip_mov.57_28_90_00001.png");
-    WriteWholeFile(MakeMovieExportFileName(folder, clip), "x");
-    EXPECT_EQ(MakeMovieExportFileName(folder, clip), folder + "/clip (2).mov");
+    WriteWholeFile(MakeMovieExportFileName(folder, GetMovieExportName(state, clip)), "x");
+    EXPECT_EQ(MakeMovieExportFileName(folder, GetMovieExportName(state, clip)), folder + "/clip (2).mov");
 }
 
 TEST_F(Exports, WhoeverExportsToASharedPlaceAtTheSameMomentHasAFolderOfTheirOwn)
@@ -126,7 +126,7 @@ TEST_F(Exports, ItemsAndViewsOfOneNameKeepTheirOwnPictures)
     EXPECT_EQ(FindSavedFrameFile(state, first, 0, {}), "");
 }
 
-TEST_F(Exports, APictureTellsWhichOfTwoFilmsWithOneFileNameItIsOf)
+TEST_F(Exports, PicturesAndMoviesTellWhichOfTwoFilmsWithOneFileNameTheyAreOf)
 {
     AddItems({"final.mov", "final.mov"});
     const auto locate = [this](int movie, const std::string& path) {
@@ -135,8 +135,9 @@ TEST_F(Exports, APictureTellsWhichOfTwoFilmsWithOneFileNameItIsOf)
     };
     locate(0, "/lena/final.mov");
     locate(1, "/tim/final.mov");
-    const std::string path = MakeSavedFrameFileName(state, state.playList.GetEntry(1), 0, {});
-    EXPECT_EQ(GetFileNameFromPath(path), "final_mov_(tim).00001.jpg");
+    const MovieListEntry film = state.playList.GetEntry(1);
+    EXPECT_EQ(GetFileNameFromPath(MakeSavedFrameFileName(state, film, 0, {})), "final_mov_(tim).00001.jpg");
+    EXPECT_EQ(GetMovieExportName(state, film), "final (tim)");
 }
 
 TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
@@ -191,8 +192,8 @@ TEST_F(Exports, NamesFromOthersStayInTheFolder)
          {std::string("../../a.mov"), std::string("..\\b.mov"), std::string(900, 'n')}) {
         MovieListEntry clip;
         clip.fileName = name;
-        for (const std::string& path :
-             {MakeMovieExportFileName(folder, clip), MakeSavedFrameFileName(state, clip, 0, {})}) {
+        for (const std::string& path : {MakeMovieExportFileName(folder, GetMovieExportName(state, clip)),
+                                        MakeSavedFrameFileName(state, clip, 0, {})}) {
             EXPECT_EQ(GetParentDirectory(path), folder);
             EXPECT_TRUE(WriteWholeFile(path, "x"));
         }
