@@ -253,19 +253,16 @@ static uint32_t GetTime(const wxKeyEvent& event)
 /// has seen that nothing happens, and means it.
 bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
 {
-    // The author may have thought for a moment, but then goes on with a letter. Who presses a cursor key
-    // steps through the film.
     const int key = GetKey(event);
     const bool steps = event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
-    const uint32_t longestPause = IsTyping() && !steps ? 5000 : 1000; // ms
     const std::optional<Key> last = lastKey;
     StopTyping();
-    if (!last || GetTime(event) - last->time > longestPause)
+    if (!last || GetTime(event) - last->time > (steps ? shortPause : last->longestPause))
         return false;
     if ((steps || key == WXK_SPACE) && key == last->code)
         return false;
     if (key != WXK_RETURN && key != WXK_ESCAPE) // the author ends it
-        lastKey = {GetTime(event), key};
+        lastKey = {GetTime(event), key, shortPause};
     return !event.HasModifiers();
 }
 

@@ -46,9 +46,13 @@ private:
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
     FocusLoss focusLoss;
+    static constexpr uint32_t shortPause = 1000; // ms
     struct Key {
         uint32_t time = 0; ///< when it was pressed
         int code = 0;      ///< 0: it was typed into the text
+        /// Until the text goes on with a letter: its author may think for a moment, or has the hand still at
+        /// the mouse. Who presses a cursor key after the short one steps through the film.
+        uint32_t longestPause = 5000;
     };
     std::string textBoxId;      ///< empty: nothing is typed
     std::optional<Key> lastKey; ///< of a text that its author has not ended

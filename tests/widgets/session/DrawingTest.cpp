@@ -416,6 +416,7 @@ TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
     ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
     TakeLines();
     Drag({{100, 80}, {200, 150}, {380, 230}});
+    RunFor(1500); // the hand goes from the mouse to the keyboard
     TypeText("im Bild");
     RunFor(100);
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
