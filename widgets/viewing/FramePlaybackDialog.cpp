@@ -16,6 +16,7 @@
 #include <wx/textctrl.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include <regex.h>
 
@@ -57,13 +58,24 @@ FramePlaybackDialog::FramePlaybackDialog(SessionFrame& frame) : ToolWindow(frame
     FitAndCentre();
 }
 
+/// Off line the rate of the sequence that is shown, which may be that of its session file. Else the user's
+/// own.
+static int GetSequenceRate(const SessionState& state)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    const bool hasRate = item && item->mediaKind == MediaKind_ImageSequence && item->framesPerSecond >= 1;
+    return state.IsOffline() && hasRate ? static_cast<int>(std::lround(item->framesPerSecond))
+                                        : Preferences::GetInstance()->FramePlaybackFPS;
+}
+
 void FramePlaybackDialog::UpdateControls()
 {
     const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
     rates = {8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60};
-    auto chosen = std::ranges::lower_bound(rates, preferences.FramePlaybackFPS);
-    if (chosen == rates.end() || *chosen != preferences.FramePlaybackFPS)
-        chosen = rates.insert(chosen, preferences.FramePlaybackFPS);
+    shownRate = GetSequenceRate(State());
+    auto chosen = std::ranges::lower_bound(rates, shownRate);
+    if (chosen == rates.end() || *chosen != shownRate)
+        chosen = rates.insert(chosen, shownRate);
     rate->Clear();
     for (const int each : rates)
         rate->Append(ToWx(FormatText("%d FPS", each)));
@@ -88,7 +100,9 @@ void FramePlaybackDialog::OnOk()
     }
     const int framesPerSecond = rates[rate->GetSelection()];
     Preferences& preferences = Preferences::GetInstance();
-    preferences->FramePlaybackFPS = framesPerSecond;
+    const bool isRateChosen = framesPerSecond != shownRate;
+    if (isRateChosen)
+        preferences->FramePlaybackFPS = framesPerSecond;
     preferences->FramePlaybackShowFPS = showRate->GetValue();
     preferences->FramePlaybackCacheSize = memory->GetValue();
     preferences->FramePlaybackNumberLoadingThreads = loadingThreads->GetValue();
@@ -97,7 +111,7 @@ void FramePlaybackDialog::OnOk()
         static_cast<FloatRenderType>(floatingPoint->GetSelection());
     preferences->FramePlaybackRegEX = typed;
     preferences.Save();
-    if (State().IsOffline()) // the others have been told another one
+    if (isRateChosen && State().IsOffline()) // the others have been told another one
         State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));
     Hide();
 

@@ -22,6 +22,7 @@ private:
     void OnOk();
 
     std::vector<int> rates; ///< of the entries of `rate`
+    int shownRate = 0;      ///< chosen there when the window was opened; only another one is stored
     wxChoice* rate;
     wxCheckBox* showRate;
     wxSpinCtrl* memory;

@@ -4,6 +4,8 @@
 #include <wx/choice.h>
 #include <wx/textctrl.h>
 
+#include <utility>
+
 using FramePlaybackSettings = ViewingWindows;
 
 TEST_F(FramePlaybackSettings, NothingIsStoredWithAPatternThatFindsNoNumber)
@@ -25,4 +27,29 @@ TEST_F(FramePlaybackSettings, NothingIsStoredWithAPatternThatFindsNoNumber)
     Click(FindButton(dialog, "OK"));
     WaitFor([&] { return !dialog.IsShown(); });
     EXPECT_EQ(Preferences::GetInstance().Copy().FramePlaybackFPS, 50);
+}
+
+/// Whoever opens a session with a sequence of 60 frames a second may only want to see how fast it plays.
+TEST_F(FramePlaybackSettings, ASequenceKeepsItsRateUntilAnotherOneIsChosen)
+{
+    AddCard(0, 0x808080);
+    const auto isSequence = [](MovieListEntry& item) {
+        item.mediaKind = MediaKind_ImageSequence;
+        item.framesPerSecond = 60;
+    };
+    controller->GetState()->playList.ChangeEntry(0, isSequence);
+    controller->GetState()->phase = SessionPhase::Local;
+    Preferences::GetInstance()->FramePlaybackFPS = 24;
+    wxWindow& dialog = Open(Command_FramePlayback, "Frame Playback");
+    auto& rate = Find<wxChoice>(dialog, "Frame rate:");
+    EXPECT_EQ(rate.GetStringSelection(), wxS("60 FPS"));
+    const auto confirm = [&] {
+        Click(FindButton(dialog, "OK"));
+        WaitFor([&] { return !dialog.IsShown(); });
+        return std::pair(GetItem(0).framesPerSecond, Preferences::GetInstance()->FramePlaybackFPS);
+    };
+    EXPECT_EQ(confirm(), std::pair(60.0f, 24));
+    Open(Command_FramePlayback, "Frame Playback");
+    ChooseItem(rate, "30 FPS");
+    EXPECT_EQ(confirm(), std::pair(30.0f, 30));
 }
