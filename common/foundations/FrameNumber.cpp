@@ -5,16 +5,22 @@
 #include <regex.h>
 
 #include <algorithm>
+#include <cctype>
 #include <charconv>
 #include <regex>
 
+/// Before "0000" some programs write "-001", which is as long, and others "-0001".
 std::string NumberedName::MakeName(int frameNumber) const
 {
-    return before + FormatText("%0*d", digits, frameNumber) + after;
+    constexpr int usual = 4;
+    const bool isShorterFromZero = number < 0 && frameNumber >= 0 && digits > usual;
+    return before + FormatText("%0*d", isShorterFromZero ? digits - 1 : digits, frameNumber) + after;
 }
 
 namespace
 {
+
+constexpr char digits[] = "0123456789";
 
 /// Simulations begin before the shot does: "cloth.-0005.exr" is followed by "cloth.-0004.exr". Elsewhere a
 /// dash only separates: "board-0005.png".
@@ -23,29 +29,39 @@ bool IsSign(const std::string& fileName, size_t place)
     return fileName[place] == '-' && (place == 0 || fileName[place - 1] == '.' || fileName[place - 1] == '_');
 }
 
-/// Splits the name at the digits in the given part of it. Nothing when there are none.
-std::optional<NumberedName> TakeApart(const std::string& fileName, size_t partBegin, size_t partEnd)
+/// The pattern speaks of digits only, and the minus takes the place of one: "smoke.-001.exr" comes before
+/// "smoke.0000.exr".
+std::string ReplaceSigns(std::string fileName)
 {
-    const char* digits = "0123456789";
-    size_t first = fileName.find_first_of(digits, partBegin);
-    size_t end = fileName.find_last_of(digits, partEnd - 1) + 1;
+    for (size_t place = 0; place + 1 < fileName.size(); ++place)
+        if (IsSign(fileName, place) && std::isdigit(static_cast<unsigned char>(fileName[place + 1])) != 0)
+            fileName[place] = '0';
+    return fileName;
+}
+
+/// Splits the name at the digits in the given part of it. Nothing when there are none.
+std::optional<NumberedName> TakeApart(const std::string& fileName, const std::string& withoutSigns,
+                                      size_t partBegin, size_t partEnd)
+{
+    size_t first = withoutSigns.find_first_of(digits, partBegin);
+    size_t end = withoutSigns.find_last_of(digits, partEnd - 1) + 1;
     if (partBegin == partEnd || first >= end)
         return {};
     // The pattern tells how many digits there are at least. Without those beside them, the frame after 00010
     // would be 00020.
-    first = fileName.find_last_not_of(digits, first) + 1;
-    end = std::min(fileName.find_first_not_of(digits, end - 1), fileName.size());
+    first = withoutSigns.find_last_not_of(digits, first) + 1;
+    end = std::min(withoutSigns.find_first_not_of(digits, end - 1), withoutSigns.size());
 
     NumberedName name;
-    const char* const last = fileName.data() + end;
-    const std::from_chars_result result = std::from_chars(fileName.data() + first, last, name.number);
+    const char* const last = withoutSigns.data() + end;
+    const std::from_chars_result result = std::from_chars(withoutSigns.data() + first, last, name.number);
     constexpr int highest = 1'000'000'000; // so that the frames after it can be counted
     if (result.ec != std::errc() || result.ptr != last || name.number > highest)
         return {};
-    if (name.number > 0 && first > 0 && IsSign(fileName, first - 1)) {
+    if (fileName[first] == '-' && name.number == 0)
+        ++first; // there is no frame before zero with that number
+    else if (fileName[first] == '-')
         name.number = -name.number;
-        --first;
-    }
     name.before = fileName.substr(0, first);
     name.after = fileName.substr(end);
     name.digits = static_cast<int>(end - first);
@@ -79,12 +95,13 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     if (regcomp(&expression, pattern.c_str(), REG_EXTENDED) != 0)
         return {};
     std::optional<NumberedName> found;
+    const std::string withoutSigns = ReplaceSigns(fileName);
     regmatch_t match{};
     size_t begin = 0;
     while (begin < fileName.size() &&
-           regexec(&expression, &fileName[begin], 1, &match, begin > 0 ? REG_NOTBOL : 0) == 0) {
+           regexec(&expression, &withoutSigns[begin], 1, &match, begin > 0 ? REG_NOTBOL : 0) == 0) {
         const std::optional<NumberedName> name =
-            TakeApart(fileName, begin + match.rm_so, begin + match.rm_eo);
+            TakeApart(fileName, withoutSigns, begin + match.rm_so, begin + match.rm_eo);
         if (name && (!found || StandsAtEnd(*name)))
             found = name;
         begin = name ? fileName.size() - name->after.size() : begin + std::max<size_t>(match.rm_eo, 1);

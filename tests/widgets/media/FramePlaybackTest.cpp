@@ -54,10 +54,13 @@ TEST(FrameNumbers, ArePartOfTheName)
         {"scan_20240501_086400.dpx", four, 86400, "scan_20240501_086401.dpx"},
         {"plate_20240501.001001.exr", four, 1001, "plate_20240501.001002.exr"},
         {"cloth.-0005.exr", four, -5, "cloth.-0004.exr"},
-        {"cloth_-0001.exr", four, -1, "cloth_00000.exr"},
+        {"cloth_-0001.exr", four, -1, "cloth_0000.exr"},
+        {"smoke.-010.exr", four, -10, "smoke.-009.exr"},
+        {"smoke.-001.exr", four, -1, "smoke.0000.exr"},
         {"-0002.exr", four, -2, "-0001.exr"},
         {"board-0005.png", four, 5, "board-0006.png"},
         {"board.-0000.png", four, 0, "board.-0001.png"},
+        {"sh_-100_comp.1001.exr", four, 1001, "sh_-100_comp.1002.exr"},
     };
     for (const Case& each : cases) {
         const std::optional<NumberedName> name = FindFrameNumber(each.name, each.pattern);
