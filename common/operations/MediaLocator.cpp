@@ -46,7 +46,7 @@ std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
 // -- Looking for a file -------------------------------------------------------------------------------------
 
 /// Makes the item one with that file, if the file can be played.
-bool MediaLocator::Probe(MovieListEntry& item, const std::string& path)
+bool MediaLocator::Probe(MovieListEntry& item, const std::string& path) const
 {
     MediaInfo info;
     item.mediaKind = MediaKind_Unknown; // what is known is that of another file
@@ -129,6 +129,10 @@ bool MediaLocator::IsFileOf(MovieListEntry item, const std::string& path) const
 {
     MovieListEntry file;
     file.SetFullPath(path);
+    const bool isNamed = IsNamedFor(item.fileName, GetFileNameFromPath(path));
+    if (!isNamed && !HasPictureExtension(path) && item.remoteInfo.codecName.empty())
+        Probe(file,
+              path); // nobody has told how the film is compressed, which says what its fingerprint is worth
     return IsSameMedia(item, file) && !IsFileOfAnother(item, file);
 }
 

@@ -95,7 +95,7 @@ public:
 private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
     void ForgetLostFile(MovieIndex movie);
-    bool Probe(MovieListEntry& item, const std::string& path);
+    bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;

@@ -120,14 +120,24 @@ std::vector<std::string> CollectNames(const MovieListEntry& item)
     return names;
 }
 
-/// Boards and scans of one size have the same fingerprint when they are not compressed and their borders are
-/// empty. Then only their names tell them apart.
-bool AreOtherBoards(const MovieListEntry& one, const MovieListEntry& other)
+/// The fingerprint covers the length and both ends of a file. Boards and scans of one size have the same one
+/// when they are not compressed and their borders are empty, and so have films that begin alike, such as with
+/// a black frame, when all frames take the same room.
+bool IsFingerprintVague(const MovieListEntry& item)
 {
-    constexpr std::string_view uncompressed[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
-    const std::string extension = StringToLower(GetFileExtension(one.fileName));
-    if (std::ranges::find(uncompressed, extension) == std::end(uncompressed) ||
-        one.transferAccount->randomNames || other.transferAccount->randomNames)
+    constexpr std::string_view pictures[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
+    constexpr std::string_view films[] = {"DNxHD", "ncompressed", "raw video", "DV (Digital Video)"};
+    const std::string codec = item.codecName.empty() ? item.remoteInfo.codecName : item.codecName;
+    const auto isCodec = [&](std::string_view name) { return codec.find(name) != codec.npos; };
+    return std::ranges::count(pictures, StringToLower(GetFileExtension(item.fileName))) > 0 ||
+           std::ranges::any_of(films, isCodec);
+}
+
+/// Where the fingerprint says little, only their names tell media apart.
+bool HaveOtherNames(const MovieListEntry& one, const MovieListEntry& other)
+{
+    if (!(IsFingerprintVague(one) || IsFingerprintVague(other)) || one.transferAccount->randomNames ||
+        other.transferAccount->randomNames)
         return false;
     const std::vector<std::string> names = CollectNames(one), otherNames = CollectNames(other);
     return std::ranges::none_of(names, [&](const std::string& name) {
@@ -170,7 +180,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
         if (hash.empty() || otherHash.empty()) {
             const std::optional<bool> isSame =
                 one.fullPathFileName.empty() ? HoldsPictureOf(one, other) : HoldsPictureOf(other, one);
-            return isSame.value_or(!AreOtherBoards(one, other)) && !HaveOtherSequenceNames(one, other) &&
+            return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other) &&
                    !AreTwoOfOneSessionFile(one, other);
         }
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);

@@ -57,6 +57,19 @@ TEST_F(Searching, KnowsFilesByTheirContent)
     EXPECT_EQ(Search(), "Located 0 media files.");
 }
 
+/// Their fingerprints are the same when both begin with black.
+TEST_F(Searching, DoesNotTakeOneVersionOfAnUncompressedFilmForAnother)
+{
+    SetContent(0, "10 10 5 film");
+    Item(0).fileName = "shot_v002.mov";
+    Item(0).remoteInfo.codecName = "VC3/DNxHD";
+    home.Put("media/shot_v001.mov", "10 10 5 film");
+    EXPECT_EQ(Search(), "Located 0 media files.");
+    home.Put("media/shot_v002.mov", "10 10 5 film");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/shot_v002.mov");
+}
+
 TEST_F(Searching, TakesPicturesOnlyWithTheirNames)
 {
     SetContent(0, "10 10 5 film");
