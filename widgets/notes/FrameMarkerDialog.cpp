@@ -45,7 +45,7 @@ FrameMarkerDialog::FrameMarkerDialog(SessionFrame& frame)
             GetCurrentNotesGrid().EndEdit();
         event.Skip();
     });
-    // The session window's keys end at this window, all but the one that has opened it.
+    // The session window's keys end here, all but those that save and the one that has opened this window.
     Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
         if (event.GetModifiers() == wxMOD_CONTROL && GetLatinKey(event) == 'K')
             this->frame.RunCommand(Command_ShowNotes);

@@ -13,7 +13,7 @@ class wxTextCtrl;
 
 /// Renames a sequence, and adds, removes and reorders its films. Nothing changes in the session before
 /// "Apply".
-class EditSequencePanel : public QuorvaneDialog, private ISessionPanel
+class EditSequencePanel : public QuorvaneDialog, public ISessionPanel
 {
 public:
     EditSequencePanel(wxWindow* parent, SessionFrame& frame);

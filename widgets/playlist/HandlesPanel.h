@@ -12,7 +12,7 @@ class wxGrid;
 
 /// How many frames are cut from the start and the end of films when they play in a sequence. A value counts
 /// as soon as its cell is left.
-class HandlesPanel : public QuorvaneDialog, private ISessionPanel
+class HandlesPanel : public QuorvaneDialog, public ISessionPanel
 {
 public:
     explicit HandlesPanel(SessionFrame& frame);

@@ -13,7 +13,7 @@ struct CommandTarget;
 
 /// The compact playlist: the name and the status of each item of the group that is chosen above them. It
 /// follows the session at most five times a second.
-class MinimalPlayListView : public QuorvaneDialog, private ISessionPanel
+class MinimalPlayListView : public QuorvaneDialog, public ISessionPanel
 {
 public:
     explicit MinimalPlayListView(SessionFrame& frame);

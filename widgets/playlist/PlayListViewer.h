@@ -23,7 +23,7 @@ class wxSlider;
 ///
 /// What the user does here is shown at once, as is an item that comes or goes. Other changes of the session
 /// that follow each other within half a second are shown together, a second later.
-class PlayListViewer : public wxFrame, private ISessionPanel
+class PlayListViewer : public wxFrame, public ISessionPanel
 {
 public:
     explicit PlayListViewer(SessionFrame& frame);

@@ -15,6 +15,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/PictureCache.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
@@ -167,6 +168,8 @@ void SessionFrame::Attach(ISessionPanel& panel)
 {
     Detach(panel);
     panels.push_back(panel.self);
+    if (auto* const window = dynamic_cast<wxWindow*>(&panel))
+        window->Bind(wxEVT_CHAR_HOOK, &SessionFrame::OnKeyInPanel, this);
 }
 
 void SessionFrame::Detach(ISessionPanel& panel)
@@ -272,6 +275,16 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
     RunCommand(command);
     if (goesToItem)
         sinceItem.Start();
+}
+
+/// Whoever writes notes or sorts the playlist saves from there, and would not notice that nothing was saved.
+void SessionFrame::OnKeyInPanel(wxKeyEvent& event)
+{
+    const int command = FindShortcut(event);
+    if (command == Command_SaveSession || command == Command_SaveSessionAs)
+        OnKeyDown(event);
+    else
+        event.Skip();
 }
 
 // -- What this user may do ----------------------------------------------------------------------------------

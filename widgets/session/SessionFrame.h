@@ -56,7 +56,8 @@ public:
 
     /// A command is attached once: a second one is logged as a fault and left out.
     void Attach(int commandId, SessionCommand command);
-    /// A window that shows a part of the session, at any time. One that is destroyed leaves by itself.
+    /// A window that shows a part of the session, at any time. One that is destroyed leaves by itself. The
+    /// keys that save the session work there too.
     void Attach(ISessionPanel& panel);
     void Detach(ISessionPanel& panel);
 
@@ -182,6 +183,7 @@ private:
     void ShowBackgroundTexts();
     void RestoreWindowSize();
     void OnKeyDown(wxKeyEvent& event);
+    void OnKeyInPanel(wxKeyEvent& event);
     void OnClose(wxCloseEvent& event);
     void OnMove(wxMoveEvent& event);
     void ForEachPanel(const std::function<void(ISessionPanel&)>& act);

@@ -58,6 +58,25 @@ TEST_F(WholeProgram, EveryCommandIsAttached)
     EXPECT_GT(commands, 100);
 }
 
+TEST_F(WholeProgram, CtrlSSavesFromTheWindowsBesideTheSessionToo)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    const TestHome home;
+    SessionState& state = *controller->GetState();
+    state.sessionFilePath = home / "monday.qvj";
+    for (const CommandId panel : {Command_ShowNotes, Command_ViewPlaylist, Command_ViewMinimalPlaylist,
+                                  Command_BuddyList, Command_ColourGrading}) {
+        state.SetUserData("before the window of command " + std::to_string(panel));
+        ASSERT_FALSE(state.IsSaved());
+        frame->RunCommand(panel);
+        WaitFor([&] { return !frame->IsActive() && wxGetActiveWindow(); });
+        Type('S', wxMOD_CONTROL);
+        WaitFor([&] { return state.IsSaved(); });
+        wxGetTopLevelParent(wxGetActiveWindow())->Close();
+        WaitFor([&] { return frame->IsActive(); });
+    }
+}
+
 TEST_F(WholeProgram, OpenPreferencesFollowTheGhostingPanel)
 {
     AddFilm(0, Demo("test_video_1.mov"));
