@@ -8,20 +8,26 @@
 #include <string_view>
 #include <utility>
 
-/// The toolkit tells AltGr as Ctrl and Alt. What it writes, as "€", "@" or "é", must not run their shortcuts.
-static bool IsWrittenWithAltGr(const wxKeyEvent& event)
+std::optional<unsigned> GetSignOfAltGr(const wxKeyEvent& event)
 {
     GdkModifierType state{};
     gtk_get_current_event_state(&state);
     constexpr int all = GDK_CONTROL_MASK | GDK_MOD1_MASK | GDK_MOD5_MASK;
-    return (state & all) == GDK_MOD5_MASK && event.GetUnicodeKey() >= WXK_SPACE &&
-           event.GetUnicodeKey() != WXK_DELETE;
+    if ((state & all) != GDK_MOD5_MASK || event.GetUnicodeKey() < WXK_SPACE ||
+        event.GetUnicodeKey() == WXK_DELETE)
+        return std::nullopt;
+    // The toolkit's event names the key by what it writes without AltGr.
+    guint value = 0;
+    GdkEvent* const current = gtk_get_current_event();
+    gdk_event_get_keyval(current, &value);
+    gdk_event_free(current);
+    return gdk_keyval_to_unicode(value);
 }
 
 int GetLatinKey(const wxKeyEvent& event)
 {
     constexpr wxChar lastLatinLetter = 0x24F;
-    if (IsWrittenWithAltGr(event))
+    if (GetSignOfAltGr(event))
         return 0;
     if (event.GetUnicodeKey() <= lastLatinLetter)
         return event.GetKeyCode();
@@ -46,4 +52,9 @@ int GetLatinKey(const wxKeyEvent& event)
         if (hardwareKey >= first && hardwareKey < first + keys.size())
             return keys[hardwareKey - first];
     return 0;
+}
+
+bool IsTypedKey(const wxKeyEvent& event)
+{
+    return GetSignOfAltGr(event) || (!event.ControlDown() && !event.AltDown());
 }

@@ -292,7 +292,7 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
         Type(change);
     } else if (RemovesTextBox(event)) {
         // Whoever means it ends the text first.
-    } else if (event.ControlDown() || event.AltDown()) {
+    } else if (!IsTypedKey(event)) {
         lastKey = {}; // a menu may clear the frame
         event.Skip(); // a shortcut
     } else {

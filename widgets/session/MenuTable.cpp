@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <optional>
 
 const std::vector<MenuEntry>& GetMenus()
 {
@@ -278,17 +279,17 @@ const std::vector<Shortcut>& GetShortcuts()
 
 int FindShortcut(const wxKeyEvent& event)
 {
-    const int key = GetLatinKey(event);
-    const int flags = (event.ControlDown() ? wxACCEL_CTRL : 0) | (event.AltDown() ? wxACCEL_ALT : 0) |
-                      (event.ShiftDown() ? wxACCEL_SHIFT : 0);
+    int key = GetLatinKey(event);
+    int flags = (event.ControlDown() ? wxACCEL_CTRL : 0) | (event.AltDown() ? wxACCEL_ALT : 0) |
+                (event.ShiftDown() ? wxACCEL_SHIFT : 0);
+    // German and many other keyboards have "[" and "]" only there.
+    if (const std::optional<unsigned> sign = GetSignOfAltGr(event); sign && *sign < WXK_DELETE) {
+        key = static_cast<int>(*sign);
+        flags = 0;
+    }
     for (const Shortcut& shortcut : GetShortcuts()) {
         if (shortcut.flags == flags && shortcut.key == key)
             return shortcut.command;
     }
     return 0;
-}
-
-bool IsTypedKey(const wxKeyEvent& event)
-{
-    return !event.ControlDown() && !event.AltDown();
 }

@@ -18,5 +18,3 @@ const std::vector<MenuEntry>& GetMenus();
 
 /// The command that a key press stands for; 0: none.
 int FindShortcut(const wxKeyEvent& event);
-/// It has neither Ctrl nor Alt, so it is a letter while somebody types.
-bool IsTypedKey(const wxKeyEvent& event);

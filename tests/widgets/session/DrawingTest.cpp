@@ -247,7 +247,7 @@ TEST_F(DrawingTest, TheFrameIsNotClearedWhileATextIsTyped)
 
 /// AltGr comes as Ctrl and Alt. With them E switches stereo and S opens its settings, and Z would undo the
 /// text.
-TEST_F(DrawingTest, WhatIsWrittenWithAltGrIsNoShortcut)
+TEST_F(DrawingTest, WhatIsWrittenWithAltGrIsNoShortcutOfCtrlAndAlt)
 {
     const TextDisplayEntry* const note = OpenTextBox();
     for (const CommandId command : {Command_EnableStereo, Command_StereoSettings})
@@ -260,6 +260,14 @@ TEST_F(DrawingTest, WhatIsWrittenWithAltGrIsNoShortcut)
     ASSERT_TRUE(type("de", " key e") && WaitFor([&] { return note->GetText() == "€"; }));
     ASSERT_TRUE(type("us -variant intl", " key e key s key z"));
     EXPECT_TRUE(WaitFor([&] { return note->GetText() == "€éßæ"; })) << note->GetText();
+
+    // Where a bracket stands on such a key, it is a letter of the text first, then a shortcut.
+    Preferences::GetInstance()->LineThickness = 8;
+    ASSERT_TRUE(type("de", " key 8") && WaitFor([&] { return note->GetText() == "€éßæ["; }));
+    EXPECT_EQ(Preferences::GetInstance()->LineThickness, 8);
+    Type(WXK_RETURN);
+    ASSERT_TRUE(type("de", " key 8"));
+    EXPECT_TRUE(WaitFor([] { return Preferences::GetInstance()->LineThickness == 4; }));
 }
 
 /// With a Russian layout switched on, Ctrl+A and Ctrl+Z come with other letters.
