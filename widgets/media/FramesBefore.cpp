@@ -36,9 +36,11 @@ void FramesBefore::GoBackTo(int frame, int last)
     Begin(frame, last, false);
 }
 
-void FramesBefore::Prepare(int frame)
+void FramesBefore::Prepare(int frame, std::vector<MovieFrame> known)
 {
     const Guard guard(lock);
+    for (MovieFrame& each : known)
+        frames[each.index] = std::move(each);
     Begin(frame, frame, true);
 }
 
@@ -97,6 +99,13 @@ MovieFrame FramesBefore::WaitFor(int frame, const std::function<bool()>& cancell
         guard.lock();
     }
     return {};
+}
+
+/// Fewer than are enough: the run that they end is still decoded while somebody rests, for his next jump.
+int FramesBefore::CountWorthKnowing() const
+{
+    const Guard guard(lock);
+    return std::min(CountFittingFrames(), enoughAhead - 1);
 }
 
 int FramesBefore::GetEnd(int frame) const

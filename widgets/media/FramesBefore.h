@@ -8,6 +8,7 @@
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 /// The frames of a film that lie before the shown one, decoded ahead of time while somebody goes back.
 ///
@@ -32,9 +33,10 @@ public:
     /// to `last` are kept as well, since the film goes on from there.
     void GoBackTo(int frame, int last);
     /// Somebody rests at this frame and may go back from it: the frames back to a key frame are decoded, and
-    /// those before it as well when they are few.
-    void Prepare(int frame);
-    void Rest(); ///< gives the memory back, soon
+    /// those before it as well when they are few. `known` need not be decoded again.
+    void Prepare(int frame, std::vector<MovieFrame> known = {});
+    int CountWorthKnowing() const; ///< frames, up to the one where somebody rests
+    void Rest();                   ///< gives the memory back, soon
 
     bool IsResting() const;
     bool IsDecoding() const;

@@ -629,7 +629,8 @@ bool MovieReader::IsOnTheWay(int frame) const
 }
 
 /// Decodes on until the frame comes, or the first one after it.
-MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancelled)
+MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancelled,
+                                 const std::function<void(const MovieFrame&)>& passed)
 {
     MovieFrame before;
     while (!cancelled || !cancelled()) {
@@ -643,6 +644,8 @@ MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancell
             decoder->next = decoder->kept.size() - 1; // it comes after the one that is nearer
             return before;
         }
+        if (passed)
+            passed(found);
         before = std::move(found);
     }
     return {};
@@ -671,7 +674,8 @@ MovieFrame MovieReader::PeekAtFirstFrame()
     return found;
 }
 
-MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
+MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled,
+                             const std::function<void(const MovieFrame&)>& passed)
 {
     frame = std::clamp(frame, 0, GetFrameCount() - 1);
     if (MovieFrame found = FindKept(frame))
@@ -694,7 +698,7 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled)
         decoder->wantedFrom = attempt > 0 ? 0 : frame;
         if (DropPackets(decoder->wantedFrom)) // else the next frames may be made from those before
             decoder->BeginAnew();
-        const MovieFrame found = DecodeTo(frame, cancelled);
+        const MovieFrame found = DecodeTo(frame, cancelled, passed);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())
             return {};

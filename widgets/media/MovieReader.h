@@ -68,8 +68,10 @@ public:
     int GetStartOfPassage() const; ///< the frame with which it begins
 
     /// Exactly this frame; where it cannot be decoded, the nearest one that can. Nothing when the film has
-    /// none at all, or when `cancelled` says so on the way.
-    MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {});
+    /// none at all, or when `cancelled` says so on the way. `passed` gets the frames that are decoded on the
+    /// way.
+    MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {},
+                    const std::function<void(const MovieFrame&)>& passed = {});
     /// As Seek, for a thumbnail: a large frame is decoded in haste and is not exact in every pixel.
     MovieFrame Glimpse(int frame, const std::function<bool()>& cancelled = {});
     /// The first frame without the wait until each decoding thread has begun on a frame of its own. Only a
@@ -121,7 +123,8 @@ private:
     int64_t GetLandingTime(int frame, int attempt) const;
     bool LandBefore(int frame, int attempt);
     bool IsOnTheWay(int frame) const;
-    MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled);
+    MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled,
+                        const std::function<void(const MovieFrame&)>& passed = {});
     MovieFrame FindNearest(int frame, const std::function<bool()>& cancelled);
 
     MovieFile file;

@@ -1,6 +1,7 @@
 #include "widgets/media/TwoWayReader.h"
 
 #include "common/foundations/Timing.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <algorithm>
 #include <utility>
@@ -18,11 +19,22 @@ MovieFrame TwoWayReader::Give(MovieFrame frame, bool isFromReader)
         before.Add(frame);
     else
         frame.passage = reader.GetPassage();
+    FollowWay(frame, isFromReader);
     lastGiven = frame.index;
     lastGivenAt = Stopwatch::NowMs();
     isPrepared = false;
     isAtReader = isFromReader;
     return frame;
+}
+
+/// While somebody looks at a frame, the reader gives the next ones unasked.
+void TwoWayReader::FollowWay(const MovieFrame& frame, bool isFromReader)
+{
+    if (way.empty() || !isFromReader || way.back().index + 1 != frame.index)
+        return way.clear();
+    way.erase(way.begin());
+    way.push_back(frame);
+    way.back().picture = GiveBackAfterUse(*frame.picture);
 }
 
 MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelled)
@@ -38,7 +50,31 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
     } else if (playing || !isAtHand) {
         before.Rest();
     }
-    return Give(reader.Seek(frame, cancelled), true);
+    // Keeping frames takes time, which nobody has who jumps on and on.
+    constexpr double shortLook = 1000;
+    const bool isPassing = playing || Stopwatch::NowMs() - lastGivenAt < shortLook;
+    return isPassing ? Give(reader.Seek(frame, cancelled), true) : Jump(frame, cancelled);
+}
+
+/// Who looks at the frame may step back from it, to those that have been decoded on the way.
+MovieFrame TwoWayReader::Jump(int frame, const Cancelled& cancelled)
+{
+    const int first = frame - before.CountWorthKnowing();
+    std::vector<MovieFrame> frames;
+    const auto keep = [&](const MovieFrame& passed) {
+        if (!frames.empty() && frames.back().index + 1 != passed.index)
+            frames.clear(); // some were left out
+        if (passed.index > first)
+            frames.push_back(passed);
+    };
+    MovieFrame found = Give(reader.Seek(frame, cancelled, keep), true);
+    if (!found)
+        return found;
+    keep(found);
+    for (MovieFrame& each : frames)
+        each.picture = GiveBackAfterUse(*each.picture);
+    way = std::move(frames);
+    return found;
 }
 
 MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelled)
@@ -50,8 +86,10 @@ MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelle
         return found ? Give(std::move(found), false) : Seek(frame, playing, cancelled);
     }
     if (isAtReader || reader.CanGoOnWith(frame)) {
-        if (playing)
+        if (playing) {
+            way.clear();
             before.Rest();
+        }
         return Give(reader.Read(frame), true);
     }
     MovieFrame found = before.WaitFor(frame, cancelled);
@@ -87,12 +125,16 @@ bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
     constexpr double longRest = 60000;
     constexpr int nearStart = 24; // these frames come quickly, and films are opened there
     const double rested = Stopwatch::NowMs() - lastGivenAt;
-    if (before.IsResting() && (!maySoonStepBack || isPrepared || lastGiven < nearStart || rested >= longRest))
+    if (before.IsResting() &&
+        (!maySoonStepBack || isPrepared || lastGiven < nearStart || rested >= longRest)) {
+        way.clear();
         return true;
+    }
     if (rested < shortRest)
         return false;
+    std::vector<MovieFrame> known = std::exchange(way, {});
     if (!std::exchange(isPrepared, true) && before.IsResting())
-        before.Prepare(lastGiven);
+        before.Prepare(lastGiven, std::move(known));
     if (before.IsDecoding())
         return false;
     const bool isLong = rested >= longRest;
@@ -105,6 +147,7 @@ bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
 
 void TwoWayReader::Rest()
 {
+    way.clear();
     before.Rest();
     reader.Rest();
 }

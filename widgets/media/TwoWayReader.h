@@ -30,9 +30,12 @@ public:
 
 private:
     MovieFrame Give(MovieFrame frame, bool isFromReader);
+    void FollowWay(const MovieFrame& frame, bool isFromReader);
+    MovieFrame Jump(int frame, const Cancelled& cancelled);
 
     MovieReader& reader;
     FramesBefore before;
+    std::vector<MovieFrame> way; ///< of a jump, up to the last frame given out, as far as it has no gaps
     int lastGiven = -1;
     bool isAtReader = true;  ///< it has given the last frame
     bool isPrepared = false; ///< for steps back from there, as far as that can be done

@@ -95,6 +95,75 @@ TEST(FramesBefore, WhoRestsHasTheNearestFramesReadyAndNotTheWholeFilm)
     EXPECT_EQ(opened, 1) << "before anybody has gone back";
 }
 
+double GetMegabytes()
+{
+    const std::string status = ReadWholeFile("/proc/self/statm").value_or("");
+    return std::strtod(status.c_str() + status.find(' '), nullptr) * 4096 / (1 << 20);
+}
+
+/// The film begins anew nowhere, and cannot be opened again for as long as this takes.
+TEST(FramesBefore, WhoHasJumpedStepsBackThroughTheFramesThatWereDecodedOnTheWay)
+{
+    constexpr int frame = 90;
+    constexpr int steps = 23;
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 100,
+                                .encoding = "-c:v libx264 -g 1000 -bf 0 -preset ultrafast",
+                                .filters = ",scale=2048:1152:flags=neighbor"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    std::atomic<bool> isWanted = false;
+    std::atomic<bool> isOver = false;
+    TwoWayReader reader(film, [&]() -> std::unique_ptr<MovieReader> {
+        isWanted = true;
+        while (!isOver)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return nullptr;
+    });
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    const auto isLate = [&] { return std::chrono::steady_clock::now() > limit; };
+    ASSERT_EQ(ReadNumber(reader.Seek(frame, false, {})), frame);
+    ASSERT_EQ(ReadNumber(reader.Read(frame + 1, false, {})), frame + 1); // as the player does unasked
+    while (!isWanted && !isLate()) {
+        reader.Settle(true, {});
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    for (int step = 1; step <= steps; ++step)
+        EXPECT_EQ(ReadNumber(reader.Seek(frame - step, false, isLate)), frame - step);
+
+    const double most = GetMegabytes() - steps * film.GetFrameBytes() / (1 << 20);
+    isOver = true;
+    ASSERT_EQ(ReadNumber(reader.Read(frame + 1, true, {})), frame + 1);
+    while (GetMegabytes() > most && !isLate())
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_FALSE(isLate()) << "who plays on does not need them";
+}
+
+/// From the first frame on, all lie on the way: nothing is left to be decoded.
+TEST(FramesBefore, WhoJumpedToAnEarlyFrameGivesItsMemoryBackToo)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 60, .encoding = "-c:v libx264 -g 1000 -bf 0"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    std::vector<MovieFrame> known;
+    film.Seek(30, {}, [&](const MovieFrame& frame) { known.push_back(frame); });
+    known.push_back(film.Seek(30));
+    ASSERT_EQ(known.size(), 31);
+    const std::weak_ptr<const AVFrame> first = known.front().picture;
+    film.Rest();
+    FramesBefore before(frameBytes, [] { return nullptr; });
+    before.Prepare(30, std::move(known));
+    EXPECT_EQ(ReadNumber(before.Find(0)), 0);
+    before.Rest();
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+    while (!first.expired() && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_TRUE(first.expired());
+}
+
 TEST(FramesBefore, WhatAnotherReaderDecodedIsKeptWithoutTheMemoryOfItsDecoder)
 {
     const TestHome home;
