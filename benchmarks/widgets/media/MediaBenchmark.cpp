@@ -209,7 +209,7 @@ private:
 
     void LetGo(const std::stop_token& stop)
     {
-        constexpr double ahead = 256;
+        constexpr double ahead = 2 * pieceMegabytes;
         const double most = GetMemory() - ahead;
         while (!stop.stop_requested() && !held.empty()) {
             if (GetMemory() > most)
