@@ -88,7 +88,8 @@ SavedFrames FrameSaving::SaveCurrentFrame(MovieIndex movie, int frame)
 
 SavedFrames FrameSaving::SaveCurrentView(MovieIndex movie, int frame)
 {
-    const bool isZoomed = state.playList.GetEntry(movie).zoomState.Copy() != ZoomState();
+    const bool isZoomed =
+        state.GetCamera().IsFlat() && state.playList.GetEntry(movie).zoomState.Copy() != ZoomState();
     return SaveOne(movie, frame, isZoomed ? Selection::ZoomedIn : Selection::Current);
 }
 

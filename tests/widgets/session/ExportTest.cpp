@@ -228,8 +228,12 @@ TEST_F(Export, DrawingsOutsideTheZoomedPartAreSavedUnlessTheUserSavesWhatIsSeen)
     EXPECT_TRUE(HasColour(Exported("bars0_mov.00001.jpg"), 0, 0.5, 0.95, {100, 0, 0}));
     frame->RunCommand(Command_SaveAnnotatedFramesInPlaylist);
     EXPECT_TRUE(HasColour(Exported("bars0_mov.00001(2).jpg"), 0, 0.5, 0.75, white));
-    frame->RunCommand(Command_SaveAndClearCurrentFrame);
+    State().view->is360 = true; // the zoom is not seen there
+    frame->RunCommand(Command_SaveCurrentFrame);
+    State().view->is360 = false;
     EXPECT_TRUE(HasColour(Exported("bars0_mov.00001(3).jpg"), 0, 0.5, 0.75, white));
+    frame->RunCommand(Command_SaveAndClearCurrentFrame);
+    EXPECT_TRUE(HasColour(Exported("bars0_mov.00001(4).jpg"), 0, 0.5, 0.75, white));
     EXPECT_FALSE(State().GetDisplayStore()->HasEntriesAt(0, 0));
 }
 
