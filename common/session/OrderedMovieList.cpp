@@ -310,8 +310,10 @@ void OrderedMovieList::SetSequenceFrameRate(float rate)
 {
     const Lock lock(mutex);
     for (auto& [movieIndex, entry] : movies)
-        if (entry.mediaKind == MediaKind_ImageSequence)
+        if (entry.mediaKind == MediaKind_ImageSequence) {
             entry.framesPerSecond = entry.remoteInfo.framesPerSecond = rate;
+            changes.Add(EntryChange::Work);
+        }
 }
 
 void OrderedMovieList::UpdateAllSequenceCrcs()

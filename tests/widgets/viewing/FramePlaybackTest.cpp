@@ -37,8 +37,10 @@ TEST_F(FramePlaybackSettings, ASequenceKeepsItsRateUntilAnotherOneIsChosen)
         item.mediaKind = MediaKind_ImageSequence;
         item.framesPerSecond = 60;
     };
-    controller->GetState()->playList.ChangeEntry(0, isSequence);
-    controller->GetState()->phase = SessionPhase::Local;
+    SessionState& state = *controller->GetState();
+    state.playList.ChangeEntry(0, isSequence);
+    state.phase = SessionPhase::Local;
+    state.MarkSaved();
     Preferences::GetInstance()->FramePlaybackFPS = 24;
     wxWindow& dialog = Open(Command_FramePlayback, "Frame Playback");
     auto& rate = Find<wxChoice>(dialog, "Frame rate:");
@@ -49,7 +51,9 @@ TEST_F(FramePlaybackSettings, ASequenceKeepsItsRateUntilAnotherOneIsChosen)
         return std::pair(GetItem(0).framesPerSecond, Preferences::GetInstance()->FramePlaybackFPS);
     };
     EXPECT_EQ(confirm(), std::pair(60.0f, 24));
+    EXPECT_TRUE(state.IsSaved());
     Open(Command_FramePlayback, "Frame Playback");
     ChooseItem(rate, "30 FPS");
     EXPECT_EQ(confirm(), std::pair(30.0f, 30));
+    EXPECT_FALSE(state.IsSaved()) << "the file would bring the former rate back";
 }
