@@ -124,15 +124,22 @@ int CountKnownNames(const MovieListEntry& item, const std::string& path)
 
 } // namespace
 
+/// How a film is compressed says what its fingerprint is worth. When nobody has told that of the missing one,
+/// the file tells it.
+void MediaLocator::ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const
+{
+    const std::string path = file.fullPathFileName;
+    const bool isKnown = !missing.remoteInfo.codecName.empty() || !file.codecName.empty();
+    if (!isKnown && !HasPictureExtension(path) && !IsNamedFor(missing.fileName, GetFileNameFromPath(path)))
+        Probe(file, path);
+}
+
 /// For a missing item and a file with its fingerprint.
 bool MediaLocator::IsFileOf(MovieListEntry item, const std::string& path) const
 {
     MovieListEntry file;
     file.SetFullPath(path);
-    const bool isNamed = IsNamedFor(item.fileName, GetFileNameFromPath(path));
-    if (!isNamed && !HasPictureExtension(path) && item.remoteInfo.codecName.empty())
-        Probe(file,
-              path); // nobody has told how the film is compressed, which says what its fingerprint is worth
+    ReadCompression(file, item);
     return IsSameMedia(item, file) && !IsFileOfAnother(item, file);
 }
 
@@ -817,6 +824,8 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
                 continue;                                   // nothing tells the next version from a copy
             item.missingFilePath = std::exchange(path, ""); // the copy is to take its place
         }
+        if (isNumbered && path.empty())
+            ReadCompression(added, item);
         const bool isSame = IsSameMedia(item, added);
         if (isNumbered)
             match.found.push_back(item);

@@ -99,6 +99,7 @@ private:
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
+    void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     std::string ReadDecipheredFingerprint(const std::string& path) const;
     bool HasContentOf(const MovieListEntry& item, const std::string& path,

@@ -60,12 +60,25 @@ TEST_F(Searching, KnowsFilesByTheirContent)
 /// Their fingerprints are the same when both begin with black.
 TEST_F(Searching, DoesNotTakeOneVersionOfAnUncompressedFilmForAnother)
 {
-    SetContent(0, "10 10 5 film");
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            item.codecName = "VC3/DNxHD";
+            return true;
+        }
+    } dnxhd;
+    session.probe.realProbe = &dnxhd;
+    SetContent(0, "film");
     Item(0).fileName = "shot_v002.mov";
-    Item(0).remoteInfo.codecName = "VC3/DNxHD";
-    home.Put("media/shot_v001.mov", "10 10 5 film");
-    EXPECT_EQ(Search(), "Located 0 media files.");
-    home.Put("media/shot_v002.mov", "10 10 5 film");
+    home.Put("media/shot_v001.mov", "film");
+    for (const char* told : {"", "VC3/DNxHD"}) { // by nobody, as in a saved session, and by the others
+        Item(0).remoteInfo.codecName = told;
+        EXPECT_EQ(Search(), "Located 0 media files.");
+        EXPECT_EQ(controller.GetLocator().ClassifyMovieToAdd({.path = home / "media/shot_v001.mov"}).kind,
+                  FileMatch::New);
+    }
+    home.Put("media/shot_v002.mov", "film");
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/shot_v002.mov");
 }
