@@ -14,6 +14,7 @@
 #include "widgets/controls/Texts.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/SessionFrame.h"
+#include "widgets/session/WidgetsSessionState.h"
 
 #include <wx/filedlg.h>
 
@@ -63,7 +64,7 @@ bool CheckHasContent(SessionFrame& frame)
     if (!hasContent)
         QuorvaneMessageBox("Meanwhile everything has been removed from this session. A file that it was "
                            "saved to before is unchanged.",
-                           "There is nothing to save any more.", &frame);
+                           "There is nothing to save any more.", GetWindowInUse(frame));
     return hasContent;
 }
 
@@ -77,7 +78,7 @@ bool Save(SessionFrame& frame, const std::string& path)
     }
     QuorvaneMessageBox("Please check that you have enough disk space, the permissions of the destination "
                        "directory are set correctly, and the filename and path is valid.",
-                       "Sorry, the session could not be saved.", &frame);
+                       "Sorry, the session could not be saved.", GetWindowInUse(frame));
     return false;
 }
 
@@ -89,8 +90,8 @@ bool SaveSessionAs(SessionFrame& frame)
     const std::string name = !before.empty()          ? GetFileNameFromPath(before)
                              : state->subject.empty() ? "Untitled"
                                                       : LocalFileName(state->subject);
-    wxFileDialog dialog(&frame, Translated("Save Session As..."), ToWx(folder), ToWx(name), L"*.qvj",
-                        wxFD_SAVE);
+    wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Session As..."), ToWx(folder), ToWx(name),
+                        L"*.qvj", wxFD_SAVE);
     if (dialog.ShowModal() != wxID_OK)
         return false;
     std::string path = FromWx(dialog.GetPath());
@@ -100,13 +101,13 @@ bool SaveSessionAs(SessionFrame& frame)
         path.resize(path.size() - 4);
     if (WaitForDisk([&] { return FileExists(path); }, "Saving the session...") &&
         QuorvaneQuestionBox("Replace existing session", "A saved session already exists with that filename.",
-                            &frame, "Yes", "No")
+                            GetWindowInUse(frame), "Yes", "No")
                 .answer != QuorvaneQuestionBox::First)
         return false;
     if (!Save(frame, path))
         return false;
     AdoptFile(frame, path);
-    QuorvaneMessageBox("The session saved correctly.", "Saved Session.", &frame);
+    QuorvaneMessageBox("The session saved correctly.", "Saved Session.", GetWindowInUse(frame));
     return true;
 }
 
@@ -115,7 +116,8 @@ bool SaveBesideOthers(SessionFrame& frame, const std::string& path)
     const QuorvaneQuestionBox question(
         "Saving replaces what they have added. To keep both, choose Cancel, open the "
         "file with Session > Open Session, and save again.",
-        "Somebody else has saved this session file meanwhile.", &frame, "Save As...", "Replace", "Cancel");
+        "Somebody else has saved this session file meanwhile.", GetWindowInUse(frame), "Save As...",
+        "Replace", "Cancel");
     if (question.answer == QuorvaneQuestionBox::First)
         return SaveSessionAs(frame);
     return question.answer == QuorvaneQuestionBox::Second && Save(frame, path);
