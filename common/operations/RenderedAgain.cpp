@@ -10,6 +10,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
 #include "common/transfer/FileTransferAccount.h"
 
@@ -119,11 +120,8 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     sender.SendMovieInfoV21(room, movie, item);
     sender.SendMovieHash(room, movie, item.hash, item.fullHash);
     sender.SendMovieSeqcrc(room, movie, item.sequenceCrc);
-    if (item.uploaded && !item.transferAccount->hostsMedia) { // the former one is on the server
-        controller.GetState()->playList.ChangeEntry(
-            movie, [](MovieListEntry& stored) { stored.uploaded = false; }, EntryChange::Look);
-        sender.SendMovieUnuploaded(room, movie);
-    }
+    if (item.uploaded && !item.transferAccount->hostsMedia) // the former one is on the server
+        controller.GetTransfers().WithdrawUpload(movie);
     if (item.outFrame != former.outFrame)
         sender.SendSetMoviePlayRange(room, movie, item.inFrame, item.outFrame, item.playOnlyRange);
 

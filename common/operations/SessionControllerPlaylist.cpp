@@ -344,7 +344,7 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
 void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
 {
     const auto change = [](MovieListEntry& item) {
-        item.uploaded = false;
+        MarkAsNotUploaded(item);
         ForgetFailedDownload(item);
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);

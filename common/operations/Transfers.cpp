@@ -29,6 +29,14 @@ bool WasDownloadCancelled(const MovieListEntry& item)
            item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Cancelled;
 }
 
+void MarkAsNotUploaded(MovieListEntry& item)
+{
+    item.uploaded = false;
+    if (item.transferStream && item.transferStream->IsSend() &&
+        item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished)
+        ForgetTransfer(item);
+}
+
 void ClearTransfer(MovieListEntry& item)
 {
     item.transferHandled = WasDownloadCancelled(item);
@@ -114,8 +122,7 @@ void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransf
 
 void Transfers::WithdrawUpload(MovieIndex movie)
 {
-    controller.GetState()->playList.ChangeEntry(
-        movie, [](MovieListEntry& item) { item.uploaded = false; }, EntryChange::Look);
+    controller.GetState()->playList.ChangeEntry(movie, &MarkAsNotUploaded, EntryChange::Look);
     controller.GetSender().SendMovieUnuploaded(controller.GetSessionAddress(), movie);
 }
 

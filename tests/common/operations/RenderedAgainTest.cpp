@@ -127,6 +127,27 @@ TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesA
     }
 }
 
+TEST_F(RenderedAgain, ItsFormerUploadIsNoLongerShownAsComplete)
+{
+    const auto upload = [&] {
+        operations.UploadMovies(Item(0).transferAccount, {0});
+        session.streams.back()->SetStatus(0, DataStreamStatus::Finished);
+        Item(0).uploaded = true;
+    };
+    Item(0).transferAccount = CreateAccountForURL(URL("ftp://host/a"));
+    upload();
+    Render(after);
+    Clear();
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitForNewMedia());
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNUPLOADED;0"));
+    EXPECT_FALSE(Item(0).transferStream);
+
+    upload();
+    Say("MOVIE_UNUPLOADED;0"); // a colleague has noticed the next one
+    EXPECT_FALSE(Item(0).transferStream);
+}
+
 TEST_F(RenderedAgain, IsTheSameItemWhenItIsAddedAgain)
 {
     Render(after);
