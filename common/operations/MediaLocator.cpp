@@ -693,6 +693,18 @@ void MediaLocator::NoticeNewRenderings()
         });
 }
 
+void MediaLocator::TakeNewRenderings(const std::vector<MovieIndex>& movies)
+{
+    for (const MovieIndex movie : movies) {
+        std::optional<MovieListEntry> item = FindItem(movie);
+        if (!item || item->fullPathFileName.empty() || !WaitForDisk([&] { return IsAnotherFile(*item); }))
+            continue;
+        item->missingFilePath = std::exchange(item->fullPathFileName, "");
+        if (WaitForDisk([&] { return SearchFile(*item, {}).has_value(); }))
+            LocateMovie(movie, {}, false);
+    }
+}
+
 void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
 {
     MovieListEntry item = controller.GetState()->playList.GetEntry(movie);

@@ -1,6 +1,7 @@
 #include "widgets/playlist/TransferPlans.h"
 
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -224,6 +225,7 @@ void StartUploads(SessionController& controller, const std::vector<MovieIndex>& 
 {
     if (!MayChangePlaylist(*controller.GetState()))
         return; // the right may have gone while a dialog was open
+    controller.GetLocator().TakeNewRenderings(chosen);
     const std::vector<MovieIndex> movies = KeepUploadable(controller.GetState()->playList, chosen);
     if (dynamic_cast<const FASPAccount*>(&account)) {
         for (auto rest = movies.begin(); rest != movies.end();) {

@@ -1,5 +1,6 @@
 // What the playlist windows work out, without any of them.
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/transfer/FASPEXAccount.h"
@@ -15,6 +16,7 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
 #include <set>
 
 using testing::ElementsAre;
@@ -321,6 +323,25 @@ TEST_F(Plans, OnlyUploadsThatStartAreAnnounced)
     EXPECT_THAT(communication.lines, ElementsAre()) << "the upload is still running";
     EXPECT_EQ(playList.GetEntry(0).transferAccount->url.host, "old");
     EXPECT_EQ(playList.GetEntry(1).transferAccount->url.host, "new");
+}
+
+/// Else everybody who fetches it is asked whether they want a file with another content.
+TEST_F(Plans, AFilmThatWasRenderedAgainIsUploadedAsTheNewOne)
+{
+    MovieListEntry& item = AddLocated("a.mov");
+    item.localHash = item.hash;
+    item.fullPathFileName = home.Put("a.mov", "half a film");
+    const auto account = CreateAccountForURL(URL("ftp://host/"));
+    StartUploads(*controller, {0}, *account);
+    EXPECT_EQ(item.hash, item.localHash) << "it is still being written, which the upload will tell";
+    EXPECT_EQ(streams.size(), 1u);
+
+    streams.back()->Cancel();
+    home.Put("a.mov", "64 48 96 better");
+    std::filesystem::last_write_time(home / "a.mov", {}); // long ago
+    StartUploads(*controller, {0}, *account);
+    EXPECT_EQ(item.hash, ComputeFileFingerprint(home / "a.mov"));
+    EXPECT_EQ(streams.size(), 2u);
 }
 
 TEST_F(Plans, UploadsOfTheSameNameDoNotReplaceEachOther)
