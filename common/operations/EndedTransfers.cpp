@@ -296,7 +296,8 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
     const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
     if (film.entry.mediaKind == MediaKind_Unknown) {
         DeleteRefused(path);
-        controller.GetOperations().UnlocateMovie(movie);
+        if (item.fullPathFileName.empty()) // else the user keeps the former pictures
+            controller.GetOperations().UnlocateMovie(movie);
         stream->SetErrorText("This is not a valid file and could not be added to the playlist");
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
@@ -330,6 +331,11 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
 void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
 {
     const MovieIndex movie = item.movieIndex;
+    const auto forgetFormer = [](MovieListEntry& stored) {
+        if (stored.HasDifferingMedia())
+            stored.fullPathFileName.clear();
+    };
+    state.playList.ChangeEntry(movie, forgetFormer, EntryChange::Incidental);
     if (!controller.GetLocator().TakeFile(item))
         return;
     // Nobody knows what is at an address that the item has been given meanwhile.

@@ -21,6 +21,7 @@
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/HTTPAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "common/transfer/S3Account.h"
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
@@ -413,7 +414,9 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
         return;
     const MovieListEntry item = state->playList.GetEntry(movie);
     FileTransferAccount& account = *item.transferAccount;
-    if (!account.hostsMedia || !item.fullPathFileName.empty() || HasOpenTransfer(item))
+    // After an upload to S3 new pictures take the place of former ones. A tracker may still have the former.
+    const bool isRenewed = item.HasDifferingMedia() && dynamic_cast<const S3Account*>(&account);
+    if (!account.hostsMedia || !(item.fullPathFileName.empty() || isRenewed) || HasOpenTransfer(item))
         return;
 
     const auto* const safeStream = dynamic_cast<const SafeStreamAccount*>(&account);
@@ -427,7 +430,7 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
         if (!isFound)
             FetchMedia(movie, false);
     };
-    if (searchFirst && locator->LocateMovieSoon(movie, ended) != MediaLocator::Search::Missing)
+    if (searchFirst && !isRenewed && locator->LocateMovieSoon(movie, ended) != MediaLocator::Search::Missing)
         return;
     if (WasDownloadCancelled(item))
         return;

@@ -149,6 +149,7 @@ struct MovieListEntry {
     /// The others have had new pictures since, or only the ones that are here are new. Unlike a proxy that
     /// the user has chosen, nobody counts on such a copy.
     bool HasDifferingMedia() const;
+    bool LacksMedia() const { return fullPathFileName.empty() || HasDifferingMedia(); }
     bool HasURL() const; ///< the media has or had a place on the internet
 
     bool IsArriving() const; ///< its download has ended, but a worker is still reading the file

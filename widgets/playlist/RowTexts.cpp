@@ -5,6 +5,7 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/IDataStream.h"
+#include "widgets/playlist/TransferPlans.h"
 
 std::string GetViewingStatusText(const SessionState& state, const MovieListEntry& item)
 {
@@ -50,8 +51,8 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
     const IDataStream* stream = item.transferStream.get();
     const bool hasBrought = stream && !stream->IsSend() && item.transferHandled &&
                             stream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished;
-    if (!isLocated && stream && (stream->IsSend() || hasBrought))
-        stream = nullptr; // the file has been unlocated since, and the user wants it back
+    if (item.LacksMedia() && stream && (stream->IsSend() || hasBrought))
+        stream = nullptr; // the file has been unlocated or rendered again since, and the user wants it
     if (isLocated ? rowHeight >= 64 : !stream && rowHeight >= 72)
         texts.whoLacksIt = GetMissingMediaText(state, item.movieIndex);
 
@@ -60,6 +61,8 @@ RowTexts GetRowTexts(const SessionState& state, const MovieListEntry& item, int 
                      : stream->IsSend()       ? "Uploading: "
                                               : "Downloading: ";
         texts.bottom = RowTexts::Bottom::Transfer;
+    } else if (isLocated && CanDownload(item)) {
+        texts.bottom = RowTexts::Bottom::Download;
     } else if (isLocated || stream) {
         texts.text = item.fullPathFileName;
         texts.bottom = RowTexts::Bottom::Path;

@@ -37,7 +37,7 @@ namespace
 
 bool LacksFile(const MovieListEntry& item)
 {
-    return item.fullPathFileName.empty() && !item.IsRefFile() && IsTransferIdle(item);
+    return item.LacksMedia() && !item.IsRefFile() && IsTransferIdle(item);
 }
 
 bool BelongsTo(const MovieListEntry& item, const DownloadBatch& batch)

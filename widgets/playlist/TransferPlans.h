@@ -18,7 +18,7 @@ bool HasFailedTransfer(const MovieListEntry& item); ///< or a cancelled one
 
 // -- Downloads
 
-/// The item lacks its file, which lies on a server, and no transfer is running.
+/// The item lacks its file, or has only the former pictures; it lies on a server, and no transfer is running.
 bool CanDownload(const MovieListEntry& item);
 /// Its media is fetched by its tracker, with this user's own log-in.
 bool IsFetchedByTracker(const MovieListEntry& item);

@@ -563,6 +563,38 @@ TEST_F(TransferTest, AFileThatIsOnAServerKeepsItsPlaceUntilAnotherUploadHasEnded
     EXPECT_FALSE(Item(0).uploaded);
 }
 
+/// Somebody has uploaded the right version of what everybody had already.
+TEST_F(TransferTest, ADownloadTakesThePlaceOfFormerPictures)
+{
+    Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
+    Item(0).localHash = Item(0).differingHash = ComputeFileFingerprint(home / "former/a.mov");
+    Item(0).hash = ComputeFileFingerprint(home.Put("sent", film));
+    Download(0);
+    Receive("an error page");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "former/a.mov");
+    EXPECT_THAT(Sent(), IsEmpty());
+
+    Item(0).transferStream.reset();
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+}
+
+/// As for those who lack the file.
+TEST_F(TransferTest, NewPicturesOnS3ComeByThemselves)
+{
+    Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
+    Item(0).localHash = Item(0).differingHash = "of the former pictures";
+    const auto account = CreateAccountForURL(URL("s3://films/a.mov"));
+    SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    EXPECT_THAT(streams, IsEmpty()) << "they are still on their way";
+    account->hostsMedia = true;
+    SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    EXPECT_EQ(streams.size(), 1u);
+}
+
 TEST_F(TransferTest, ADownloadSaysNothingAboutAnotherAddress)
 {
     for (const MovieIndex movie : MovieIndexes{0, 1}) {

@@ -205,6 +205,17 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
     EXPECT_TRUE(IsTransferIdle(away));
     expect(away, 71, false, "", Download); // it was unlocated since
 
+    MovieListEntry& former = AddUploaded("ftp://host/d.mov");
+    former.fullPathFileName = "/films/d.mov";
+    former.localHash = former.differingHash = "of the former pictures";
+    former.transferStream = std::make_shared<PretendedTransfer>(nullptr);
+    former.transferStream->AddFile("d.mov");
+    former.transferStream->SetStatus(0, DataStreamStatus::Finished);
+    former.transferHandled = true;
+    expect(former, 72, true, "", Download);
+    former.uploaded = false;
+    expect(former, 72, true, "/films/d.mov", Path);
+
     expect(Add("cut.refA,B.ref"), 108, false, "Sequence File", Text);
     expect(AddLocated("kitten.mp4"), 108, false, "", Text);
     missing.linkedHash = here.hash;
