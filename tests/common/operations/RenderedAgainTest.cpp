@@ -204,6 +204,16 @@ TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
 }
 
+/// Its fingerprint was another one from the start.
+TEST_F(RenderedAgain, IsToldToWhoeverHasAnEncipheredCopyOfTheFormerOne)
+{
+    Item(0).localHash = "enciphered";
+    Item(0).mediaKind = MediaKind_EncryptedMovie;
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+}
+
 /// Whoever has only the former pictures may open the next session.
 TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
 {
