@@ -79,8 +79,9 @@ bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, do
     if (times.empty() || scale <= 0)
         return true;
     const double seconds = static_cast<double>(times.back() - times.front()) / static_cast<double>(scale);
-    return IsVideoSpeed(framesPerSecond) && seconds > 0 &&
-           IsVideoSpeed(static_cast<double>(times.size() - 1) / seconds);
+    const double average = seconds > 0 ? static_cast<double>(times.size() - 1) / seconds : 0;
+    return IsVideoSpeed(framesPerSecond) && IsVideoSpeed(average) &&
+           std::round(average) == std::round(framesPerSecond);
 }
 
 double FindCountedFrame(double seconds, double frames, double framesPerSecond)

@@ -1,5 +1,6 @@
 #include "common/foundations/Timing.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 
@@ -61,6 +62,11 @@ TEST(Timing, TimecodeOfASequenceWithFilmsOfSeveralRatesFollowsTheClock)
     for (int frame = 0; frame < 3000; ++frame)
         times.push_back(10010 + frame * 20);
     EXPECT_EQ(FormatTimecode(3239, times, 1000, 24000 / 1001.0f), "00:01:09:49");
+
+    times.clear(); // 300 frames at 59.94 and 100 at 29.97 a second make 47.952 on the average
+    for (int frame = 0; frame <= 400; ++frame)
+        times.push_back(std::llround((frame + std::max(frame - 300, 0)) * 1001 / 60.0));
+    EXPECT_EQ(FormatTimecode(400, times, 1000, 60 / 1.001f), "00:00:08:10");
 }
 
 TEST(Timing, TimecodeWithoutTimes)
