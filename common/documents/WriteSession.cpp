@@ -257,9 +257,12 @@ void WriteMediaAttributes(XmlWriter& xml, const MovieListEntry& movie)
         xml.Attribute("currentFrame", movie.lastDisplayedFrame + 1);
     if (movie.playbackRate != 1)
         xml.Attribute("playbackRate", movie.playbackRate);
-    if (movie.framesPerSecond != 0)
-        xml.Attribute("framesPerSecond", movie.framesPerSecond);
-    if (movie.mediaKind == MediaKind_ImageSequence && movie.totalFrames != 0)
+    // Of media that were always missing here only image sequences have a length: that of their session file.
+    const bool wasMissing = movie.fullPathFileName.empty() && movie.framesPerSecond == 0;
+    const float rate = wasMissing ? movie.remoteInfo.framesPerSecond : movie.framesPerSecond;
+    if (rate != 0)
+        xml.Attribute("framesPerSecond", rate);
+    if ((wasMissing || movie.mediaKind == MediaKind_ImageSequence) && movie.totalFrames != 0)
         xml.Attribute("totalFrames", movie.totalFrames);
     if (movie.enableFlip)
         xml.Attribute("enableFlip", 1);

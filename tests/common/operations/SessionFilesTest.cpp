@@ -534,6 +534,23 @@ TEST_F(SessionFiles, AnItemThatCannotBePlayedKeepsItsPathAndDrawings)
     openAndWrite();
 }
 
+/// Somebody without the frames may add a note and pass the session on.
+TEST_F(SessionFiles, AnImageSequenceKeepsItsLengthAndRateWhereItIsMissing)
+{
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(home / "render/game.0001.exr");
+    item.hash = "game";
+    item.mediaKind = MediaKind_ImageSequence;
+    item.totalFrames = 300;
+    item.framesPerSecond = 60;
+    home.Put("game.qvj", WriteSessionXml(saved));
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "game.qvj"), SessionFileResult::Read);
+    EXPECT_THAT(WriteSessionXml(program.Operations().TakeSnapshot()),
+                testing::HasSubstr("framesPerSecond=\"60\" totalFrames=\"300\""));
+}
+
 /// A guest gets the files of the films that are looked at. The rest has none when the session is saved.
 TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
 {
