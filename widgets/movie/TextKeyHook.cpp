@@ -263,7 +263,7 @@ bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
         return false;
     if (key != WXK_RETURN && key != WXK_ESCAPE) // the author ends it
         lastKey = {GetTime(event), key, shortPause};
-    return !event.HasModifiers();
+    return IsTypedKey(event);
 }
 
 /// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's

@@ -264,6 +264,9 @@ TEST_F(DrawingTest, WhatIsWrittenWithAltGrIsNoShortcutOfCtrlAndAlt)
     // Where a bracket stands on such a key, it is a letter of the text first, then a shortcut.
     Preferences::GetInstance()->LineThickness = 8;
     ASSERT_TRUE(type("de", " key 8") && WaitFor([&] { return note->GetText() == "€éßæ["; }));
+    DeleteDrawing(*controller, std::string(note->objectId)); // as somebody else does
+    ASSERT_TRUE(type("de", " key 8"));
+    RunFor(100);
     EXPECT_EQ(Preferences::GetInstance()->LineThickness, 8);
     Type(WXK_RETURN);
     ASSERT_TRUE(type("de", " key 8"));
