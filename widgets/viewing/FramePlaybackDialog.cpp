@@ -63,7 +63,7 @@ FramePlaybackDialog::FramePlaybackDialog(SessionFrame& frame) : ToolWindow(frame
 static int GetSequenceRate(const SessionState& state)
 {
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    const bool hasRate = item && item->mediaKind == MediaKind_ImageSequence && item->framesPerSecond >= 1;
+    const bool hasRate = item->mediaKind == MediaKind_ImageSequence && item->framesPerSecond >= 1;
     return state.IsOffline() && hasRate ? static_cast<int>(std::lround(item->framesPerSecond))
                                         : Preferences::GetInstance()->FramePlaybackFPS;
 }
