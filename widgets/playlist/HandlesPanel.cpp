@@ -5,6 +5,7 @@
 #include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/playlist/Sequences.h"
 #include "widgets/session/SessionFrame.h"
@@ -105,6 +106,12 @@ HandlesPanel::HandlesPanel(SessionFrame& frame)
     column->Add(grid, wxSizerFlags(1).Expand());
     FitAndCentre();
     frame.Attach(*this);
+    // Comes before the session is saved, with what is still being typed.
+    Bind(wxEVT_CHAR_HOOK, [this](wxKeyEvent& event) {
+        if (event.ControlDown() && GetLatinKey(event) == 'S')
+            grid->DisableCellEditControl();
+        event.Skip();
+    });
 }
 
 void HandlesPanel::FitColumns()

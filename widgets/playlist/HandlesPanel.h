@@ -11,7 +11,7 @@ class SessionFrame;
 class wxGrid;
 
 /// How many frames are cut from the start and the end of films when they play in a sequence. A value counts
-/// as soon as its cell is left.
+/// as soon as its cell is left, or the session is saved.
 class HandlesPanel : public QuorvaneDialog, public ISessionPanel
 {
 public:

@@ -1054,6 +1054,15 @@ TEST_F(Playlist, HandlesAreTypedAndChecked)
     EXPECT_EQ(cells.GetCellValue(0, 3), wxString()) << "no frame would be left";
     enter(3, "7");
     EXPECT_THAT(TakeLines(), ElementsAre("MOVIE_HANDLE;1;12;-1", "MOVIE_HANDLE;1;12;7"));
+
+    controller->GetState()->sessionFilePath = home / "monday.qvj";
+    Type(WXK_F2);
+    WaitFor([&] { return cells.IsCellEditControlShown(); });
+    TypeText("5");
+    Type('S', wxMOD_CONTROL);
+    WaitFor([&] { return controller->GetState()->IsSaved(); });
+    EXPECT_THAT(TakeLines(), ElementsAre("MOVIE_HANDLE;2;-1;5")) << "what is typed is in the file, too";
+
     LockOut();
     WaitFor([&] { return !cells.IsEditable(); });
 
