@@ -479,11 +479,12 @@ std::set<std::string> MediaLocator::GetMediaSearchFolders() const
 // -- Taking a file ------------------------------------------------------------------------------------------
 
 /// Whoever has announced the item had no file of it, and since then nobody has told its size and rate. Before
-/// the announcement has come, only its author can know that.
+/// the announcement has come, only its author can know that. The figures of differing pictures are not
+/// theirs.
 static bool LacksFigures(const MovieListEntry& item)
 {
     const RemoteMovieInfo& told = item.remoteInfo;
-    return told.width == 0 &&
+    return told.width == 0 && !item.HasDifferingMedia() &&
            (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
 }
 

@@ -8,6 +8,7 @@
 #include "common/session/AddMovieOptions.h"
 
 #include <filesystem>
+#include <utility>
 
 using testing::Contains;
 using testing::IsSupersetOf;
@@ -227,6 +228,18 @@ TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
     operations.SelectMovie(0);
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
     EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
+}
+
+/// Its disk was away when the session file was opened.
+TEST_F(RenderedAgain, FormerPicturesThatAreFoundLaterAnnounceNoLengthForTheOthers)
+{
+    Item(0).addedLocally = true;
+    Item(0).hash = "new";
+    Item(0).differingHash = fingerprint;
+    Item(0).missingFilePath = std::exchange(Item(0).fullPathFileName, "");
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_INFO_V21"))));
 }
 
 TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
