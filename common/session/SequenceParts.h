@@ -7,8 +7,7 @@
 #include <utility>
 #include <vector>
 
-/// The items that the sequence in the movie window plays one after the other, and which of their frames.
-/// Empty while no sequence is shown.
+/// The items that a sequence plays one after the other, and which of their frames.
 struct SequenceParts {
     struct Part {
         MovieIndex movieIndex;

@@ -117,7 +117,7 @@ public:
     MovieIndex nextMovieIndex = 0;       ///< for the next item added off line
     std::atomic<float> cameraPitch = 0, cameraYaw = 0; ///< the 360-degree view: horizontal, vertical; radians
     std::atomic<bool> leftFrameActive = true;          ///< of two compared items; else the right one
-    Guarded<SequenceParts> sequence;                   ///< set by the movie window
+    Guarded<SequenceParts> sequence;                   ///< in the movie window, which sets it; else empty
 
     int GetPlayedFrame(bool looping, double later = 0) const; ///< see SharedPlayback::GetFrame
     MovieIndex GetDisplayedMovieIndex() const;                ///< the active one of two compared items
