@@ -22,9 +22,10 @@ using Record = ApplicationPreferences;
 enum class Use {
     Stored,
     Enciphered, ///< unreadable in the file, but a text typed into it is taken as it is
-    Folder,     ///< stored empty it is the desktop
-    NotEmpty,   ///< stored empty it counts as absent
-    ReadOnly,   ///< never written: whoever typed it into the file changes it there
+    Path,
+    Folder,         ///< a path; stored empty it is the desktop
+    DownloadFolder, ///< a path; stored empty it counts as absent
+    ReadOnly,       ///< never written: whoever typed it into the file changes it there
     WriteOnly
 };
 
@@ -92,7 +93,7 @@ const Setting settings[] = {
     {KEY(PrimaryAlternateServer)},
     {KEY(SecondayAlternateServer)},
 
-    {KEY(DefaultDownloadFolder), Use::NotEmpty},
+    {KEY(DefaultDownloadFolder), Use::DownloadFolder},
     {KEY(LastDirectory), Use::Folder},
     {KEY(LastSessionDirectory), Use::Folder},
     {KEY(IgnoreFileOwnerLocation)},
@@ -113,7 +114,7 @@ const Setting settings[] = {
     {KEY(Looping)},
     {KEY(Volume), 0, 1},
     {KEY(RenderFrameNonScaled)},
-    {KEY(OcioConfigPath)},
+    {KEY(OcioConfigPath), Use::Path},
     {KEY(LastUsedMask)},
     {KEY(StereoInputType)},
     {KEY(StereoOutputType)},
@@ -244,13 +245,18 @@ requires std::is_enum_v<Mode> std::optional<Mode> ReadValue(const std::string& t
     return number ? std::optional(static_cast<Mode>(*number)) : std::nullopt;
 }
 
+bool IsPath(const Setting& setting)
+{
+    return setting.use == Use::Path || setting.use == Use::Folder || setting.use == Use::DownloadFolder;
+}
+
 template <> std::optional<std::string> ReadValue(const std::string& text, const Setting& setting)
 {
     if (text.empty() && setting.use == Use::Folder)
         return GetDesktopDirectory();
-    if (text.empty() && setting.use == Use::NotEmpty)
+    if (text.empty() && setting.use == Use::DownloadFolder)
         return std::nullopt;
-    if (text.starts_with("~/") && (setting.use == Use::Folder || setting.use == Use::NotEmpty))
+    if (text.starts_with("~/") && IsPath(setting))
         return GetHomeDirectory() + text.substr(1); // one line for all users names a folder of each
     return text;
 }
@@ -260,9 +266,9 @@ template <> std::optional<FrameFormat> ReadValue(const std::string& text, const 
     return text == "PNG" ? FrameFormat_Png : FrameFormat_Jpeg;
 }
 
-/// A folder in the user's home is still found when the home has moved, or the file is taken to another
+/// What lies in the user's home is still found when the home has moved, or the settings are taken to another
 /// computer.
-std::string WriteFolder(const std::string& path)
+std::string WritePath(const std::string& path)
 {
     const std::string home = GetHomeDirectory() + "/";
     return path.starts_with(home) ? "~/" + path.substr(home.size()) : path;
@@ -331,9 +337,8 @@ void WritePreferences(const ApplicationPreferences& record, PasswordCipher& ciph
         std::string& stored = texts[setting.key];
         const std::string value =
             std::visit([&](auto field) { return WriteValue(record.*field); }, setting.field);
-        const bool isFolder = setting.use == Use::Folder || setting.use == Use::NotEmpty;
         stored = setting.use == Use::Enciphered ? HideSecret(value, stored, cipher)
-                 : isFolder                     ? WriteFolder(value)
+                 : IsPath(setting)              ? WritePath(value)
                                                 : value;
     }
     WriteTextList(record.SavedSearchDir, "NumSavedSearchDir", "SavedSearchDir_", texts);

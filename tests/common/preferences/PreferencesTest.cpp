@@ -136,12 +136,14 @@ TEST_F(PreferencesTest, FoldersAreStillFoundWhenTheHomeHasMoved)
     Preferences preferences;
     preferences.Load(store);
     preferences->SaveDrawingsFolder = GetHomeDirectory() + "/Reviews";
+    preferences->OcioConfigPath = GetHomeDirectory() + "/show.ocio";
     preferences->DefaultDownloadFolder = "/media/films";
     SaveAndRead(preferences, store);
     setenv("HOME", "/new/home", 1);
     Preferences later;
     later.Load(store);
     EXPECT_EQ(std::string(later->SaveDrawingsFolder), "/new/home/Reviews");
+    EXPECT_EQ(std::string(later->OcioConfigPath), "/new/home/show.ocio");
     EXPECT_EQ(std::string(later->DefaultDownloadFolder), "/media/films");
 }
 
