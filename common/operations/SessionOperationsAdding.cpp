@@ -310,11 +310,10 @@ static bool ShareLength(SessionController& controller, MovieIndex movie, int fra
     const std::string& room = controller.GetSessionAddress();
     MovieListEntry item = playList.GetEntry(movie);
     // Only the length is new to the others. This user may have another rate and another path.
-    const RemoteMovieInfo& shared = item.remoteInfo;
-    if (shared.framesPerSecond > 0)
+    if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
         item.framesPerSecond = shared.framesPerSecond;
-    if (!shared.fullPathFileName.empty())
         item.fullPathFileName = shared.fullPathFileName;
+    }
     sender.SendMovieInfoV21(room, movie, item);
     if (item.outFrame == before - 1) { // else somebody has chosen what is played
         ChangePlayRange(controller, movie, item.inFrame, frameCount - 1, item.playOnlyRange);

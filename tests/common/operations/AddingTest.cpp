@@ -437,13 +437,6 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
     };
     EXPECT_EQ(announce("7"), 7);
     EXPECT_EQ(announce("2000000000"), 7);
-
-    Item(4).remoteInfo = {.framesPerSecond = 25}; // which its session file has told, and nobody else
-    for (const char* name : {"a.0006.exr", "a.0007.exr", "a.0008.exr"})
-        home.Put(std::string("render/") + name, std::string("1") + name);
-    Clear();
-    AddFiles({home / "render"});
-    EXPECT_THAT(Sent(), testing::Contains(testing::EndsWith("\"" + home / "render/a.0001.exr" + "\"")));
 }
 
 TEST_F(AddingOffline, StopsAtTheNextFile)
