@@ -78,16 +78,14 @@ void AttachDrawingCommands(SessionFrame& frame)
     frame.GetMovieWindow().EnableTools(frame.GetSessionController());
 
     const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
-    // Also while a film plays without its drawings: the next stroke would be that of the former tool, and
-    // what is typed for a text box would run shortcuts.
     for (const ToolEntry& tool : toolTable) {
         const auto getState = [&frame, tool] {
-            return CommandState{frame.MayDraw() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};
+            return CommandState{frame.MayDrawNow() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};
         };
         frame.Attach(tool.command, {getState, [&frame, tool] { SelectTool(frame, tool.tool); }});
     }
     frame.Attach(Command_ChooseTool,
-                 {[&frame] { return CommandState{frame.MayDraw() && frame.HasCurrentMovie()}; },
+                 {[&frame] { return CommandState{frame.MayDrawNow() && frame.HasCurrentMovie()}; },
                   [&frame] { ChooseTool(frame); }});
 
     for (const Thickness& thickness : thicknesses)

@@ -422,9 +422,9 @@ TEST_F(DrawingTest, AFilmThatIsGoneTakesItsOpenTextFromTheKeyboard)
 
 TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
 {
+    frame->RunCommand(Command_TextTool);
     communication.Say("ben", "STATE;1;0");
     ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
-    frame->RunCommand(Command_TextTool);
     TakeLines();
     Drag({{100, 80}, {200, 150}, {380, 230}});
     RunFor(1500); // the hand goes from the mouse to the keyboard
