@@ -521,14 +521,17 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             if (!isNew)
                 return;
             former = stored;
-            const bool isNewRendering = stored.HasSharedMedia() && found.localHash != stored.hash &&
-                                        found.fullPathFileName == stored.missingFilePath;
+            const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
+            const bool isNewRendering =
+                isAtItsPlace && stored.HasSharedMedia() && found.localHash != stored.hash;
+            const bool hasDiffered =
+                isAtItsPlace && !stored.localHash.empty() && stored.localHash == stored.differingHash;
             isRenderedAgain = isNewRendering && MayChangePlaylist(state);
             if (isRenderedAgain)
                 BecomeRendering(stored, found);
             TakeProbedFile(stored, found);
             stored.localHash = found.localHash;
-            stored.differingHash = isNewRendering ? found.localHash : found.differingHash;
+            stored.differingHash = isNewRendering || hasDiffered ? found.localHash : found.differingHash;
             stored.searchForFile = true;
             hasNewHash = stored.hash.empty() && !found.localHash.empty();
             if (hasNewHash)

@@ -192,8 +192,8 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
     const auto change = [&](MovieListEntry& item) {
         if (item.hash != hash) { // it was rendered again
             isMissing = item.fullPathFileName.empty();
-            isFormerHere =
-                !item.fullPathFileName.empty() && (item.HasSharedMedia() || item.IsEncryptedKind());
+            isFormerHere = !item.fullPathFileName.empty() && item.localHash != hash &&
+                           (item.HasSharedMedia() || item.HasDifferingMedia() || item.IsEncryptedKind());
             isNewHere = !item.fullPathFileName.empty() && item.localHash == hash;
             item.sequenceCrc.clear(); // sequences name their members by it
             item.fullHash.clear();

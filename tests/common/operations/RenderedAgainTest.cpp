@@ -205,6 +205,15 @@ TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
 }
 
+TEST_F(RenderedAgain, IsLookedForAlsoByWhoeverLacksTheRenderingBefore)
+{
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    Render("64 48 168 best");
+    Say("MOVIE_HASH;0;16#" + fingerprint + ";undefined");
+    EXPECT_TRUE(WaitFor([&] { return Item(0).HasSharedMedia(); }));
+}
+
 /// Its fingerprint was another one from the start.
 TEST_F(RenderedAgain, IsToldToWhoeverHasAnEncipheredCopyOfTheFormerOne)
 {
@@ -249,6 +258,9 @@ TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
     Render(after);
     operations.SelectMovie(0);
     ASSERT_TRUE(WaitFor([&] { return view.media == path && Item(0).localHash == fingerprint; }));
+    Render("64 48 168 best");
+    controller.GetLocator().NoticeNewRenderings();
+    ASSERT_TRUE(WaitFor([&] { return Item(0).localHash == fingerprint; }));
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
     EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
