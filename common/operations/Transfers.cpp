@@ -113,8 +113,10 @@ void Transfers::MoveToAccount(MovieIndex movie, const std::shared_ptr<FileTransf
         // Announced as a tracker's, the film would be fetched at once: before it has been uploaded, and with
         // a question for the server's password to everybody who joins.
         item.accountHostsMedia = false;
-        if (dynamic_cast<const S3Account*>(account.get()))
+        if (dynamic_cast<const S3Account*>(account.get())) {
             item.urlTime = static_cast<int>(std::time(nullptr));
+            item.addedLocally = true; // whoever else has brought it can't sign its next link
+        }
     };
     controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look);
     controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);

@@ -731,6 +731,20 @@ TEST_F(TransferTest, OldLinksToTheUsersOwnBucketAreSignedAnew)
     EXPECT_EQ(streams.size(), 1u) << "the user has cancelled the download";
 }
 
+/// An artist has added it, and only the coordinator has a key of the bucket.
+TEST_F(TransferTest, WhoeverPutsAColleaguesFilmOnS3RenewsItsLink)
+{
+    const auto bucket = std::static_pointer_cast<S3Account>(CreateAccountForURL(URL("s3://films/one.mov")));
+    bucket->secretAccessKey = "sesame";
+    Item(0).addedLocally = false;
+    controller.GetTransfers().MoveToAccount(0, bucket, true);
+    Item(0).urlTime -= 1801;
+    Clear();
+
+    controller.GetTransfers().RenewExpiringTransferLinks();
+    EXPECT_THAT(Sent(), ElementsAre(StartsWith("SET_ACCOUNT;0"), StartsWith("SET_URL;0")));
+}
+
 /// The history of a room tells neither whose an item is, nor what it is called at a tracker.
 TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
 {
