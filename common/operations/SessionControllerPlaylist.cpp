@@ -25,6 +25,7 @@
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
+#include <utility>
 
 // -- The playlist -------------------------------------------------------------------------------------------
 
@@ -309,8 +310,7 @@ bool IsInPackage(const MovieListEntry& item, const FASPEXAccount& package)
 /// that it can be had.
 void ForgetFailedDownload(MovieListEntry& item)
 {
-    if (item.fullPathFileName.empty() && item.transferStream && !item.transferStream->IsSend() &&
-        !HasOpenTransfer(item))
+    if (item.LacksMedia() && item.transferStream && !item.transferStream->IsSend() && !HasOpenTransfer(item))
         ClearTransfer(item);
 }
 
@@ -320,8 +320,10 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
 {
     bool isChanged = false;
     const auto markUploaded = [&](MovieListEntry& item) {
-        isChanged = isChanged || !item.uploaded;
-        item.uploaded = true;
+        if (std::exchange(item.uploaded, true))
+            return;
+        isChanged = true;
+        ForgetFailedDownload(item); // the upload may have written over the file that was being fetched
     };
     const auto change = [&](MovieListEntry& uploaded) {
         markUploaded(uploaded);

@@ -622,6 +622,7 @@ TEST_F(TransferTest, AFailedDownloadIsForgottenWhenTheFileIsUploadedAnew)
         SignalCentre::GetInstance().SetAccount("key@rooms", 0,
                                                WriteAccount(CreateAccountForURL(URL(address))));
     };
+    Item(0).uploaded = true;
     fail();
     receive("ftp://host/a.mov");
     Say("MOVIE_UPLOADED;0"); // somebody else has fetched it from there
@@ -637,6 +638,15 @@ TEST_F(TransferTest, AFailedDownloadIsForgottenWhenTheFileIsUploadedAnew)
     receive("ftp://host/a.mov");
     Say("MOVIE_UNUPLOADED;0");
     EXPECT_TRUE(Item(0).transferStream) << "it is being transferred";
+    Finish(*streams.back(), 0, DataStreamStatus::Error); // the file has changed under it
+    Say("MOVIE_UPLOADED;0");
+    EXPECT_FALSE(Item(0).transferStream) << "the new one is there";
+
+    Item(0).fullPathFileName = "/films/a.mov";
+    Item(0).differingHash = Item(0).localHash = "former";
+    fail();
+    Say("MOVIE_UNUPLOADED;0");
+    EXPECT_FALSE(Item(0).transferStream) << "who has the former pictures wants the new ones, too";
 }
 
 /// A package can be fetched once it is complete.
