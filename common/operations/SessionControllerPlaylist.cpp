@@ -345,9 +345,12 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
         endedTransfers->OnDataStreamStatusChanged(stream);
 }
 
-void SessionController::HandleMovieUnuploaded(Text, MovieIndex movie)
+void SessionController::HandleMovieUnuploaded(Text who, MovieIndex movie)
 {
-    const auto change = [](MovieListEntry& item) {
+    const bool isOwn = who == state->ownUserId.Copy();
+    const auto change = [&](MovieListEntry& item) {
+        if (isOwn && HasSentFile(item))
+            return; // a small file can be there before the line that was sent ahead of it comes back
         MarkAsNotUploaded(item);
         ForgetFailedDownload(item);
     };

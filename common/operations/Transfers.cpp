@@ -29,11 +29,16 @@ bool WasDownloadCancelled(const MovieListEntry& item)
            item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Cancelled;
 }
 
+bool HasSentFile(const MovieListEntry& item)
+{
+    return item.transferStream && item.transferStream->IsSend() &&
+           item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished;
+}
+
 void MarkAsNotUploaded(MovieListEntry& item)
 {
     item.uploaded = false;
-    if (item.transferStream && item.transferStream->IsSend() &&
-        item.transferStream->GetStatus(item.transferFileIndex) == DataStreamStatus::Finished)
+    if (HasSentFile(item))
         ForgetTransfer(item);
 }
 

@@ -56,6 +56,8 @@ bool HasOpenTransfer(const MovieListEntry& item);
 
 /// The user has cancelled the item's download. It begins again only when they ask for it.
 bool WasDownloadCancelled(const MovieListEntry& item);
+/// The item's upload has arrived whole.
+bool HasSentFile(const MovieListEntry& item);
 /// What was uploaded of the item does not count any more, so its upload is not shown as complete either.
 void MarkAsNotUploaded(MovieListEntry& item);
 /// Drops a transfer that has ended. A cancelled download stays cancelled.

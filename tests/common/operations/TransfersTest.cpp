@@ -649,6 +649,20 @@ TEST_F(TransferTest, AFailedDownloadIsForgottenWhenTheFileIsUploadedAnew)
     EXPECT_FALSE(Item(0).transferStream) << "who has the former pictures wants the new ones, too";
 }
 
+/// Its own announcement comes back only then.
+TEST_F(TransferTest, AnUploadThatIsQuickerThanTheSessionServerStaysComplete)
+{
+    home.Put("a.mov", film);
+    Item(0).fullPathFileName = home / "a.mov";
+    operations.UploadMovies(CreateAccountForURL(URL("ftp://host/a.mov")), {0});
+    streams[0]->SetStatus(0, DataStreamStatus::Finished); // nobody has heard of it yet
+    Say("MOVIE_UNUPLOADED;0", "me");
+    Finish(*streams[0]);
+    EXPECT_THAT(Sent(), Contains("MOVIE_UPLOADED;0"));
+    Say("MOVIE_UNUPLOADED;0", "me");
+    EXPECT_TRUE(Item(0).uploaded && Item(0).transferStream);
+}
+
 /// A package can be fetched once it is complete.
 TEST_F(TransferTest, PackagesAreAnnouncedWhenTheirLastFileIsThere)
 {
