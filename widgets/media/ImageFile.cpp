@@ -3,6 +3,7 @@
 #include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
+#include "widgets/media/ColourProfile.h"
 #include "widgets/media/ExrFile.h"
 #include "widgets/media/FilmScans.h"
 #include "widgets/media/FloatSamples.h"
@@ -220,6 +221,31 @@ template <class Pixel> void RowToHalf(const BYTE* source, BYTE* target, unsigned
     }
 }
 
+/// What `ToDisplayable` gives, in the numbers of the file.
+Image ToFloatsOrBytes(Image bitmap)
+{
+    switch (FreeImage_GetImageType(bitmap.get())) {
+    case FIT_RGBF:
+    case FIT_RGBAF:
+        return bitmap;
+    case FIT_FLOAT:
+        return Image(FreeImage_ConvertToRGBF(bitmap.get()));
+    case FIT_BITMAP:
+        if (FreeImage_GetBPP(bitmap.get()) == 24)
+            return bitmap;
+        break;
+    case FIT_RGB16:
+    case FIT_RGBA16:
+        break;
+    case FIT_UINT16:
+        bitmap.reset(FreeImage_ConvertTo8Bits(bitmap.get()));
+        break;
+    default:
+        bitmap.reset(FreeImage_ConvertToType(bitmap.get(), FIT_BITMAP, TRUE));
+    }
+    return Image(bitmap ? FreeImage_ConvertTo24Bits(bitmap.get()) : nullptr);
+}
+
 } // namespace
 
 void ImageDeleter::operator()(FIBITMAP* bitmap) const
@@ -284,13 +310,14 @@ ImageFile DecodeImage(std::string_view data, int format)
         return DecodeInIsolation(data, format);
     const std::string unpacked = format == FIF_PNG ? UnpackPng(data) : "";
     const MemoryStream memory(unpacked.empty() ? data : unpacked);
-    return {LoadRobust(format, GetLoadFlags(format, data),
-                       [&](int flags) {
-                           FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);
-                           return FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(format),
-                                                           memory.stream, flags);
-                       }),
-            format};
+    Image bitmap = LoadRobust(format, GetLoadFlags(format, data), [&](int flags) {
+        FreeImage_SeekMemory(memory.stream, 0, SEEK_SET);
+        return FreeImage_LoadFromMemory(static_cast<FREE_IMAGE_FORMAT>(format), memory.stream, flags);
+    });
+    std::string profile = format == FIF_PNG ? ReadPngProfile(data) : "";
+    if (bitmap && !profile.empty())
+        FreeImage_CreateICCProfile(bitmap.get(), profile.data(), static_cast<long>(profile.size()));
+    return {std::move(bitmap), format};
 }
 
 std::string GetImageFormatName(int format)
@@ -303,26 +330,15 @@ Image ToDisplayable(Image bitmap)
 {
     if (!bitmap)
         return {};
-    switch (FreeImage_GetImageType(bitmap.get())) {
-    case FIT_RGBF:
-    case FIT_RGBAF:
-        return bitmap;
-    case FIT_FLOAT:
-        return Image(FreeImage_ConvertToRGBF(bitmap.get()));
-    case FIT_BITMAP:
-        if (FreeImage_GetBPP(bitmap.get()) == 24)
-            return bitmap;
-        break;
-    case FIT_RGB16:
-    case FIT_RGBA16:
-        break;
-    case FIT_UINT16:
-        bitmap.reset(FreeImage_ConvertTo8Bits(bitmap.get()));
-        break;
-    default:
-        bitmap.reset(FreeImage_ConvertToType(bitmap.get(), FIT_BITMAP, TRUE));
+    const FIICCPROFILE* const embedded = FreeImage_GetICCProfile(bitmap.get());
+    const std::optional<ColourProfile> profile =
+        ColourProfile::Read({static_cast<const char*>(embedded->data), embedded->size});
+    Image picture = ToFloatsOrBytes(std::move(bitmap));
+    if (picture && profile && FreeImage_GetImageType(picture.get()) == FIT_BITMAP) {
+        profile->Apply(picture.get());
+        FreeImage_DestroyICCProfile(picture.get());
     }
-    return Image(bitmap ? FreeImage_ConvertTo24Bits(bitmap.get()) : nullptr);
+    return picture;
 }
 
 Image ToRgb8(FIBITMAP* bitmap)

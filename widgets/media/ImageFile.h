@@ -44,7 +44,8 @@ bool BeginsAsFilm(const std::string& path);
 std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...
 
 /// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey
-/// levels keep their place between black and white.
+/// levels keep their place between black and white. Where the file brings a profile with wide colours, they
+/// become those of a usual screen.
 Image ToDisplayable(Image bitmap);
 Image ToRgb8(FIBITMAP* bitmap); ///< a copy with 24 bits a pixel, floats cut to 0 … 1
 Image ScaleBitmap(FIBITMAP* bitmap, int width, int height); ///< smaller, by averaging

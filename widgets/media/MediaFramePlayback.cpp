@@ -168,10 +168,10 @@ MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
     ImageFile file = LoadImageFile(path, fileFormat, 0);
     if (!file.bitmap) // perhaps of another kind than the first file
         file = LoadImageFile(path);
-    if (file.bitmap && (static_cast<int>(FreeImage_GetWidth(file.bitmap.get())) != width ||
-                        static_cast<int>(FreeImage_GetHeight(file.bitmap.get())) != height))
-        file.bitmap.reset(FreeImage_Rescale(file.bitmap.get(), width, height, FILTER_CATMULLROM));
     Image picture = ToDisplayable(std::move(file.bitmap));
+    if (picture && (static_cast<int>(FreeImage_GetWidth(picture.get())) != width ||
+                    static_cast<int>(FreeImage_GetHeight(picture.get())) != height))
+        picture.reset(FreeImage_Rescale(picture.get(), width, height, FILTER_CATMULLROM));
     if (picture)
         picture = ConvertFloats(std::move(picture), floatRenderType);
     if (!picture || !memory || format != Format::Bgrx8 || FreeImage_GetImageType(picture.get()) != FIT_BITMAP)

@@ -125,3 +125,32 @@ std::string UnpackPng(std::string_view file)
     }
     return packed.empty() ? result : "";
 }
+
+std::string ReadPngProfile(std::string_view file)
+{
+    constexpr size_t signatureSize = 8;
+    constexpr size_t mostBytes = 4 << 20; // a screen's takes a few hundred
+    for (size_t place = signatureSize; place + chunkFrame <= file.size();) {
+        const size_t length = ReadNumber(file, place);
+        const std::string_view name = file.substr(place + numberSize, nameSize);
+        const std::string_view content = file.substr(place + numberSize + nameSize, length);
+        const size_t endOfTitle = name == "iCCP" ? content.find('\0') : std::string_view::npos;
+        if (name == "IDAT" || length > file.size() - place - chunkFrame)
+            return {};
+        if (endOfTitle != std::string_view::npos && endOfTitle + 2 <= content.size()) {
+            const std::string_view packed = content.substr(endOfTitle + 2); // behind the kind of packing
+            std::string profile(std::min(mostBytes, packed.size() * 1100), '\0');
+            size_t size = 0;
+            const std::unique_ptr<libdeflate_decompressor, void (*)(libdeflate_decompressor*)> decompressor(
+                libdeflate_alloc_decompressor(), &libdeflate_free_decompressor);
+            if (!decompressor ||
+                libdeflate_zlib_decompress(decompressor.get(), packed.data(), packed.size(), profile.data(),
+                                           profile.size(), &size) != LIBDEFLATE_SUCCESS)
+                return {};
+            profile.resize(size);
+            return profile;
+        }
+        place += length + chunkFrame;
+    }
+    return {};
+}

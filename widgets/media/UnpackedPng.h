@@ -7,3 +7,6 @@
 /// of PNG files would need for it. Empty when they can't be unpacked at once: the file is interlaced,
 /// damaged, huge or no PNG.
 std::string UnpackPng(std::string_view file);
+
+/// The colour profile in the file, which the reader of PNG files leaves out. Empty when there is none.
+std::string ReadPngProfile(std::string_view file);

@@ -129,6 +129,40 @@ void WriteGreyTiff(const std::string& path, uint16_t colours, uint16_t bits, uin
     TIFFClose(file);
 }
 
+/// With these primaries in the light of daylight indoors, each as red, green and blue have it, and a gamma
+/// of 2.2.
+std::string MakeProfile(const std::array<std::array<double, 3>, 3>& primaries)
+{
+    const auto toBytes = [](double number, int size = 4) {
+        const auto value = static_cast<int64_t>(std::llround(number));
+        std::string bytes;
+        for (int shift = (size - 1) * 8; shift >= 0; shift -= 8)
+            bytes += static_cast<char>(value >> shift);
+        return bytes;
+    };
+    constexpr int entries = 6, start = 128 + 4 + entries * 12;
+    std::string table = toBytes(entries), content;
+    const auto add = [&](const std::string& name, const std::string& entry) {
+        table += name + toBytes(static_cast<double>(start + content.size())) +
+                 toBytes(static_cast<double>(entry.size()));
+        content += entry;
+    };
+    for (size_t i = 0; i < 3; ++i) {
+        std::string primary("XYZ \0\0\0\0", 8);
+        for (const double share : primaries[i])
+            primary += toBytes(share * 65536);
+        add(std::string(1, "rgb"[i]) + "XYZ", primary);
+        add(std::string(1, "rgb"[i]) + "TRC",
+            std::string("curv\0\0\0\0", 8) + toBytes(1) + toBytes(2.2 * 256, 2) + std::string(2, '\0'));
+    }
+    std::string head(128, '\0');
+    head.replace(0, 4, toBytes(static_cast<double>(start + content.size())));
+    head.replace(12, 12, "mntrRGB XYZ ");
+    head.replace(36, 4, "acsp");
+    head.replace(68, 12, std::string("\0\0\xf6\xd6\0\1\0\0\0\0\xd3\x2d", 12)); // the common space's white
+    return head + table + content;
+}
+
 } // namespace
 
 TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
@@ -262,6 +296,50 @@ TEST_F(StillImage, PicturesLookAsTheyDoElsewhere)
     WriteRawPhotograph(home / "a.dng", 0.18);
     ASSERT_TRUE(Open(home / "a.dng"));
     EXPECT_NEAR(Pixel(30, 30) & 255, 104, 3) << "middle grey on a screen";
+}
+
+/// The same colours were saved with the numbers of a telephone's screen, of a wide one for photographers, and
+/// of a usual one. The last has another curve, as films have, and stays as it is.
+TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
+{
+    const std::string displayP3 =
+        MakeProfile({{{0.5151, 0.2412, -0.0011}, {0.2920, 0.6922, 0.0419}, {0.1571, 0.0666, 0.7841}}});
+    const std::string photographers =
+        MakeProfile({{{0.6097, 0.3111, 0.0195}, {0.2053, 0.6257, 0.0609}, {0.1492, 0.0632, 0.7446}}});
+    const std::string usual =
+        MakeProfile({{{0.4361, 0.2225, 0.0139}, {0.3851, 0.7169, 0.0971}, {0.1431, 0.0606, 0.7141}}});
+    struct Case {
+        std::string profile;
+        RGBQUAD colour; ///< blue, green, red
+        int shown;
+    };
+    const Case cases[] = {{displayP3, {54, 73, 183, 0}, 0xC83C28},
+                          {photographers, {45, 62, 173, 0}, 0xC83C28},
+                          {photographers, {128, 128, 128, 0}, 0x808080},
+                          {photographers, {0, 255, 0, 0}, 0x00FF00},
+                          {usual, {40, 60, 200, 0}, 0xC83C28}};
+    const auto paint = [](const RGBQUAD& colour, std::string profile) {
+        Image picture(FreeImage_Allocate(16, 16, 24));
+        FreeImage_FillBackground(picture.get(), &colour);
+        FreeImage_CreateICCProfile(picture.get(), profile.data(), static_cast<long>(profile.size()));
+        return picture;
+    };
+    for (const auto& [profile, colour, shown] : cases) {
+        const Image picture = paint(colour, profile);
+        for (const std::string& path : {Save(picture, FIF_PNG, home / "a.png"),
+                                        Save(picture, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB),
+                                        Save(picture, FIF_TIFF, home / "a.tif")}) {
+            SCOPED_TRACE(testing::Message() << path << ", red " << int{colour.rgbRed});
+            ASSERT_TRUE(Open(path));
+            for (const int shift : {0, 8, 16})
+                EXPECT_NEAR(Pixel(8, 8) >> shift & 255, shown >> shift & 255, 3);
+        }
+    }
+    for (const size_t size : {20, 130, 200, 300}) {
+        const Image picture = paint({40, 60, 200, 0}, displayP3.substr(0, size));
+        ASSERT_TRUE(Open(Save(picture, FIF_JPEG, home / "damaged.jpg", JPEG_QUALITYSUPERB)));
+        EXPECT_NEAR(Pixel(8, 8) >> 16, 200, 3) << size;
+    }
 }
 
 TEST_F(StillImage, PhotographsAreDevelopedOnLargeMachines)
