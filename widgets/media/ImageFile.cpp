@@ -221,6 +221,28 @@ template <class Pixel> void RowToHalf(const BYTE* source, BYTE* target, unsigned
     }
 }
 
+/// A compositor's frames may have the alpha of one layer only, and the whole picture all the same. Paint
+/// programs leave one colour where nothing was drawn, but for some pixels at the edge of strokes.
+bool HasPictureBeneathAlpha(FIBITMAP* bitmap)
+{
+    uint32_t usual = 0;
+    int64_t count = 0, votes = 0; // each pixel of another colour takes one away
+    for (unsigned y = 0; y < FreeImage_GetHeight(bitmap); ++y) {
+        const BYTE* pixel = FreeImage_GetScanLine(bitmap, static_cast<int>(y));
+        for (unsigned x = 0; x < FreeImage_GetWidth(bitmap); ++x, pixel += 4) {
+            if (pixel[FI_RGBA_ALPHA] != 0)
+                continue;
+            const uint32_t colour =
+                pixel[FI_RGBA_RED] << 16 | pixel[FI_RGBA_GREEN] << 8 | pixel[FI_RGBA_BLUE];
+            if (votes == 0)
+                usual = colour;
+            votes += colour == usual ? 1 : -1;
+            ++count;
+        }
+    }
+    return votes * 5 < count * 4; // not even four in five are alike
+}
+
 /// What `ToDisplayable` gives, in the numbers of the file.
 Image ToFloatsOrBytes(Image bitmap)
 {
@@ -339,6 +361,21 @@ Image ToDisplayable(Image bitmap)
         FreeImage_DestroyICCProfile(picture.get());
     }
     return picture;
+}
+
+Image FillTransparentGround(ImageFile file)
+{
+    if (file.format != FIF_PNG || !file.bitmap || !FreeImage_IsTransparent(file.bitmap.get()))
+        return std::move(file.bitmap);
+    const Image drawing(FreeImage_ConvertTo32Bits(file.bitmap.get()));
+    if (!drawing || HasPictureBeneathAlpha(drawing.get()))
+        return std::move(file.bitmap);
+    RGBQUAD ground{204, 204, 204, 0}; // white shows on it as well
+    Image filled(FreeImage_Composite(drawing.get(), FALSE, &ground));
+    const FIICCPROFILE* const profile = FreeImage_GetICCProfile(file.bitmap.get());
+    if (filled && profile->size > 0)
+        FreeImage_CreateICCProfile(filled.get(), profile->data, static_cast<long>(profile->size));
+    return filled;
 }
 
 Image ToRgb8(FIBITMAP* bitmap)

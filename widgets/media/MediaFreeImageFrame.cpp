@@ -29,7 +29,8 @@ bool MediaFreeImageFrame::Probe(const std::string& path, MovieListEntry& entry)
 
 bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
 {
-    Image picture = ToDisplayable(std::move(file.bitmap));
+    const int format = file.format;
+    Image picture = ToDisplayable(FillTransparentGround(std::move(file)));
     if (picture && FreeImage_GetImageType(picture.get()) != FIT_BITMAP) // floats; others need no copy
         picture = ToRgb8(picture.get());
     if (!picture)
@@ -45,18 +46,18 @@ bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
     entry.outFrame = 0;
     entry.width = static_cast<int>(FreeImage_GetWidth(picture.get()));
     entry.height = static_cast<int>(FreeImage_GetHeight(picture.get()));
-    entry.codecName = GetImageFormatName(file.format);
+    entry.codecName = GetImageFormatName(format);
     if (entry.ocioColourSpace == "default")
         entry.ocioColourSpace = entry.GetColourSpaceOfFile();
     if (Preferences::GetInstance()->DisplayThumbnails)
-        WriteFileThumbnail({std::move(picture), file.format}, entry.thumbnailPath, GetKeys());
+        WriteFileThumbnail({std::move(picture), format}, entry.thumbnailPath, GetKeys());
     return true;
 }
 
 void MediaFreeImageFrame::Open(const std::string& path, int, const MediaOpenOptions&, MovieListEntry&)
 {
     Close();
-    Image picture = ToDisplayable(LoadImageFile(path, GetKeys()).bitmap);
+    Image picture = ToDisplayable(FillTransparentGround(LoadImageFile(path, GetKeys())));
     if (!picture)
         return;
     const int fullWidth = static_cast<int>(FreeImage_GetWidth(picture.get()));

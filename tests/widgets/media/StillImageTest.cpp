@@ -342,6 +342,34 @@ TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
     }
 }
 
+/// Black ink, white chalk and half a shadow on nothing, with a forgotten pixel beside the stroke; and a frame
+/// whose alpha belongs to one of its layers.
+TEST_F(StillImage, DrawingsOnTransparentGroundCanBeSeen)
+{
+    constexpr int width = 20;
+    struct Case {
+        RGBQUAD stroke;
+        int strokeShown;
+        int groundStep; ///< from one pixel of the transparent part to the next
+        int groundShown;
+    };
+    for (const Case& each : {Case{{0, 0, 0, 255}, 0x000000, 0, 0xCCCCCC},
+                             {{255, 255, 255, 255}, 0xFFFFFF, 0, 0xCCCCCC},
+                             {{0, 0, 0, 128}, 0x656565, 0, 0xCCCCCC},
+                             {{10, 20, 30, 128}, 0x1E140A, 10, 0xBEBEBE}}) {
+        SCOPED_TRACE(each.strokeShown);
+        Image drawing(FreeImage_Allocate(width, 1, 32));
+        for (int x = 0; x < width; ++x) {
+            const BYTE ground = x == 1 ? 99 : static_cast<BYTE>(x * each.groundStep);
+            RGBQUAD colour = x == 0 ? each.stroke : RGBQUAD{ground, ground, ground, 0};
+            FreeImage_SetPixelColor(drawing.get(), x, 0, &colour);
+        }
+        ASSERT_TRUE(Open(Save(drawing, FIF_PNG, home / "ink.png")));
+        EXPECT_EQ(Pixel(0, 0), each.strokeShown);
+        EXPECT_EQ(Pixel(width - 1, 0), each.groundShown);
+    }
+}
+
 TEST_F(StillImage, PhotographsAreDevelopedOnLargeMachines)
 {
     omp_set_num_threads(200); // as the image library does with as many processors
