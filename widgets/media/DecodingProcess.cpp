@@ -228,7 +228,8 @@ Image Load(Input& input, FREE_IMAGE_FORMAT format)
         input.reads = 0;
     }
     const int flags = format == FIF_RAW ? RAW_DISPLAY : 0; // or the light of a photograph stays linear
-    Image picture = ToDisplayable(Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)));
+    Image picture = ToDisplayable(
+        FillTransparentGround({Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)), format}));
     if (!picture || format != FIF_TIFF)
         return picture;
     const TiffLayout layout = ReadTiffLayout(input.data);

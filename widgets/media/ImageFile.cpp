@@ -365,7 +365,8 @@ Image ToDisplayable(Image bitmap)
 
 Image FillTransparentGround(ImageFile file)
 {
-    if (file.format != FIF_PNG || !file.bitmap || !FreeImage_IsTransparent(file.bitmap.get()))
+    const bool isOfPaintPrograms = file.format == FIF_PNG || file.format == FIF_GIF;
+    if (!isOfPaintPrograms || !file.bitmap || !FreeImage_IsTransparent(file.bitmap.get()))
         return std::move(file.bitmap);
     const Image drawing(FreeImage_ConvertTo32Bits(file.bitmap.get()));
     if (!drawing || HasPictureBeneathAlpha(drawing.get()))

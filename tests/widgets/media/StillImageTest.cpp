@@ -368,6 +368,13 @@ TEST_F(StillImage, DrawingsOnTransparentGroundCanBeSeen)
         EXPECT_EQ(Pixel(0, 0), each.strokeShown);
         EXPECT_EQ(Pixel(width - 1, 0), each.groundShown);
     }
+
+    const Image outline(FreeImage_Allocate(2, 1, 8));
+    FreeImage_GetBits(outline.get())[1] = 1;
+    FreeImage_SetTransparentIndex(outline.get(), 1);
+    ASSERT_TRUE(Open(Save(outline, FIF_GIF, home / "ink.gif")));
+    EXPECT_EQ(Pixel(0, 0), 0x000000);
+    EXPECT_EQ(Pixel(1, 0), 0xCCCCCC);
 }
 
 TEST_F(StillImage, PhotographsAreDevelopedOnLargeMachines)
