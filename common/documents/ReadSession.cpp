@@ -63,7 +63,7 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
         else if (locator.name == "standInHash")
             options.standInHash = ReadHash(locator.GetText());
         else if (locator.name == "differingHash")
-            options.differingHash = ReadHash(locator.GetText());
+            options.differsUnasked = !ReadHash(locator.GetText()).empty();
         else if (locator.name == "announcedPath")
             options.announcedPath = locator.GetText();
         else if (locator.name == "shortHash")

@@ -100,11 +100,11 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
     // What can be fetched is known by that.
     const bool isFetched = !movie.transferAccount->url.IsEmpty() || movie.transferAccount->encryptFiles;
     const bool isStandIn =
-        !isFetched && !movie.localHash.empty() && !movie.hash.empty() && movie.localHash != movie.hash;
+        !isFetched && !movie.copy.hash.empty() && !movie.hash.empty() && movie.copy.hash != movie.hash;
     if (isStandIn)
-        xml.TextElement("standInHash", movie.localHash);
+        xml.TextElement("standInHash", movie.copy.hash);
     if (isStandIn && movie.HasDifferingMedia())
-        xml.TextElement("differingHash", movie.differingHash);
+        xml.TextElement("differingHash", movie.copy.hash);
     // A film that this user has not looked at yet may lie where somebody else has it.
     if (const std::string& announced = movie.remoteInfo.fullPathFileName;
         (movie.fullPathFileName.empty() || isStandIn) && !announced.empty())

@@ -270,13 +270,14 @@ void EndedTransfers::ReadDownload(const MovieListEntry& item)
 {
     const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
     const auto read = [this, path, item] {
-        NewItem film{.path = path, .fingerprint = ComputeFileFingerprint(path), .entry = item};
+        NewItem film{.path = path, .entry = item};
+        film.entry.copy = {ReadMediaContent(path)};
         MediaInfo info;
         film.entry.mediaKind = MediaKind_Unknown;
         if (film.entry.GetMediaInfo(controller.GetServices().probe, path, info))
             film.entry.fullPathFileName = path;
         film.match = controller.GetLocator().ClassifyMovieToAdd(
-            {.path = path, .hash = film.fingerprint, .fetchedFor = item.movieIndex});
+            {.path = path, .content = film.entry.copy, .fetchedFor = item.movieIndex});
         return film;
     };
     ReadSoon(item, read, [this, movie = item.movieIndex, stream = item.transferStream](const NewItem& film) {
@@ -293,7 +294,8 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
 {
     const MovieIndex movie = item.movieIndex;
     const std::shared_ptr<IDataStream> stream = item.transferStream;
-    const std::string path = stream->GetLocalPath(item.transferFileIndex), expected = item.hash;
+    const std::string path = stream->GetLocalPath(item.transferFileIndex);
+    const MediaContent expected = item.GetContent();
     if (film.entry.mediaKind == MediaKind_Unknown) {
         DeleteRefused(path);
         if (item.fullPathFileName.empty()) // else the user keeps the former pictures
@@ -303,16 +305,15 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
         return;
     }
     MediaLocator::TakeProbedFile(item, film.entry);
-    item.localHash = film.fingerprint;
-    const bool isExpected = expected.empty() || item.localHash == expected;
-    if (isExpected) {
-        item.hash = item.localHash;
-        item.fullHash = stream->GetReceivedSha1();
+    item.copy = film.entry.copy;
+    if (item.copy.fullHash.empty())
+        item.copy.fullHash = stream->GetReceivedSha1();
+    if (expected.hash.empty() || item.copy.IsSameAs(expected)) {
         if (film.match.kind == FileMatch::Present && RemoveIfDuplicate(item))
             return;
-        if (!item.fullHash.empty())
+        if (!expected.hash.empty())
             state.playList.ChangeEntry(
-                movie, [&](MovieListEntry& stored) { stored.fullHash = item.fullHash; }, EntryChange::Look);
+                movie, [&](MovieListEntry& stored) { stored.SetContent(item.copy); }, EntryChange::Look);
     } else if (!MayDifferUnasked(item, path)) {
         return ShowInTurn([this, item, path, stream] {
             const auto isWaiting = [&] {
@@ -324,7 +325,7 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
                 TakeDownload(item, false);
         });
     }
-    TakeDownload(item, expected.empty());
+    TakeDownload(item, expected.hash.empty());
 }
 
 /// `isNewContent`: nobody knew what the file would hold.

@@ -8,10 +8,10 @@
 /// A file on its way into the session.
 struct AddedFile {
     std::string path;
-    std::string hash;           ///< the fingerprint of its content
-    std::string decipheredHash; ///< of a download of an encrypted session: that of the media in it
-    std::string savedHash;      ///< the one that it had when its session was saved, if it comes from a file
-    std::string differingHash;  ///< its own, if the others had other pictures then
+    MediaContent content;
+    std::string decipheredHash;  ///< of a download of an encrypted session: that of the media in it
+    std::string savedHash;       ///< the one that it had when its session was saved, if it comes from a file
+    bool differsUnasked = false; ///< the others had other pictures then
     int savedMovieIndex = -1;
     MovieIndex fetchedFor = MovieIndex_Invalid; ///< this item has it already: only copies of others count
 };

@@ -187,6 +187,11 @@ static std::string ReadFingerprint(const std::string& path, const std::optional<
     return ReadUnlessSilent({path}, read).value_or("");
 }
 
+static MediaContent ReadContent(const std::string& path)
+{
+    return ReadUnlessSilent({path}, [path] { return ReadMediaContent(path); }).value_or(MediaContent());
+}
+
 /// The fingerprint of the media in a download of an encrypted session, which rests enciphered.
 std::string MediaLocator::ReadDecipheredFingerprint(const std::string& path) const
 {
@@ -230,9 +235,9 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
         if (byContent && !HasContentOf(item, path, fingerprint))
             return;
         MovieListEntry file = item;
+        file.copy = {ReadContent(path)};
         if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
             return;
-        file.localHash = fingerprint;
         found.push_back(std::move(file));
     };
     for (const std::string& folder : folders) {
@@ -269,21 +274,16 @@ static bool IsBeingWritten(const std::string& path)
 std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item)
 {
     const std::string& path = item.missingFilePath;
-    const std::string hash = ReadFingerprint(path);
-    const bool isRenderedAgain = hash != item.localHash && hash != item.hash;
-    if (hash.empty() || (isRenderedAgain && (item.localHash.empty() || IsBeingWritten(path))))
+    const MediaContent content = ReadContent(path);
+    const bool isRenderedAgain = !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
+    if (content.hash.empty() || (isRenderedAgain && (item.copy.hash.empty() || IsBeingWritten(path))))
         return {};
     MovieListEntry file = item;
-    if (hash != item.hash)
-        file.fullHash.clear();
+    file.copy = {content};
     if (isRenderedAgain) // an image sequence may have more frames now, and most of them may be still to come
         file.remoteInfo.totalFrames =
             item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
-    file.hash = file.localHash = hash; // it gets a thumbnail of its own
-    if (!Probe(file, path))
-        return {};
-    file.hash = item.hash;
-    return file;
+    return Probe(file, path) ? std::optional(std::move(file)) : std::nullopt;
 }
 
 bool MediaLocator::HasAnnouncedShape(const MovieListEntry& item) const
@@ -304,12 +304,12 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
         return {};
     Preferences::GetInstance()->LastDirectory = folder;
     MovieListEntry chosen = item;
+    chosen.copy = {ReadContent(path)};
     if (!Probe(chosen, path)) {
         prompts.ShowAddMediaFeedback({}, {GetFileNameFromPath(path)});
         return {};
     }
-    chosen.localHash = ComputeFileFingerprint(path);
-    if (!item.hash.empty() && !HasContentOf(item, path, chosen.localHash) &&
+    if (!item.hash.empty() && !HasContentOf(item, path, chosen.copy.hash) &&
         !prompts.ConfirmDifferentContent(item, path, false))
         return {};
     return chosen;
@@ -523,19 +523,18 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             former = stored;
             const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
             const bool isNewRendering =
-                isAtItsPlace && stored.HasSharedMedia() && found.localHash != stored.hash;
-            const bool hasDiffered =
-                isAtItsPlace && !stored.localHash.empty() && stored.localHash == stored.differingHash;
+                isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
+            const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked;
             isRenderedAgain = isNewRendering && MayChangePlaylist(state);
             if (isRenderedAgain)
                 BecomeRendering(stored, found);
             TakeProbedFile(stored, found);
-            stored.localHash = found.localHash;
-            stored.differingHash = isNewRendering || hasDiffered ? found.localHash : found.differingHash;
+            stored.copy = found.copy;
+            stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
             stored.searchForFile = true;
-            hasNewHash = stored.hash.empty() && !found.localHash.empty();
+            hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
             if (hasNewHash)
-                stored.hash = found.localHash;
+                stored.SetContent(found.copy);
             stored.UpdateSequenceCrc();
             if (!stored.HasDifferingMedia())
                 stored.usersWhoHaveLocatedThis.insert(ownUserId);
@@ -570,7 +569,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
 bool MediaLocator::GiveFile(MovieIndex movie, const std::string& path)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
-    return item && TakeIfPlayable(*item, path, ComputeFileFingerprint(path), false);
+    return item && TakeIfPlayable(*item, path, false);
 }
 
 void MediaLocator::UnlocateMovie(MovieIndex movie)
@@ -629,10 +628,10 @@ static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
 /// Its content is not the one that was looked at. False also for a file that cannot be read in time.
 static bool IsAnotherFile(const MovieListEntry& item)
 {
-    if (item.localHash.empty() || item.IsRefFile())
+    if (item.copy.hash.empty() || item.IsRefFile())
         return false;
-    const std::string hash = ReadFingerprint(item.fullPathFileName);
-    return !hash.empty() && hash != item.localHash;
+    const MediaContent content = ReadContent(item.fullPathFileName);
+    return !content.hash.empty() && !content.IsSameAs(item.copy);
 }
 
 /// The file may have gone with its disk since it was found, or been rendered again: then the item is missing,
@@ -713,16 +712,17 @@ void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
 {
     MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.localHash.clear(); // the former media will not do
+    item.copy = {}; // the former media will not do
     searching.Add([=, this, folders = GetUsualFolders(), session = controller.weak_from_this()] {
         const std::optional<MovieListEntry> found = SearchFile(item, folders);
         RunLater([=, this] {
             const std::shared_ptr<SessionController> open = session.lock();
             const std::optional<MovieListEntry> now = open ? FindItem(movie) : std::nullopt;
-            if (!now || now->registrationSerial != item.registrationSerial || now->hash != item.hash ||
+            if (!now || now->registrationSerial != item.registrationSerial ||
+                !now->GetContent().IsSameAs(item.GetContent()) ||
                 now->fullPathFileName != item.missingFilePath) // it has changed again, or found a file
                 return;
-            if (!found)
+            if (!found || found->HasDifferingMedia())
                 return TellFormerMedia(controller, movie, who);
             const auto forget = [](MovieListEntry& stored) { stored.fullPathFileName.clear(); };
             controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
@@ -750,7 +750,7 @@ std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& fil
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<MovieListEntry> items, waiting;
-    for (const std::string& hash : std::set{file.savedHash, file.hash, file.decipheredHash}) {
+    for (const std::string& hash : std::set{file.savedHash, file.content.hash, file.decipheredHash}) {
         if (hash.empty())
             continue;
         std::ranges::move(CollectAlikeItems(hash, file.path), std::back_inserter(items));
@@ -790,8 +790,8 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 {
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     if (file.savedHash.empty() || std::ranges::none_of(CollectCandidates(file), isSame)) {
-        if (file.hash.empty())
-            file.hash = ReadFingerprint(file.path);
+        if (file.content.hash.empty())
+            file.content = ReadContent(file.path);
         file.decipheredHash = ReadDecipheredFingerprint(file.path);
     }
     std::vector<MovieListEntry> items = CollectCandidates(file);
@@ -806,9 +806,9 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
 {
     return ClassifyMovieToAdd({.path = read.path,
-                               .hash = read.entry.localHash,
+                               .content = read.entry.copy,
                                .savedHash = options.hash,
-                               .differingHash = options.differingHash,
+                               .differsUnasked = options.differsUnasked,
                                .savedMovieIndex = options.savedMovieIndex});
 }
 
@@ -823,9 +823,10 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     for (MovieListEntry& item : items) {
         const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
         std::string& path = item.fullPathFileName;
-        if (!path.empty() && file.hash == item.hash && !item.localHash.empty() && !item.HasSharedMedia()) {
+        if (!path.empty() && file.content.IsSameAs(item.GetContent()) && !item.copy.hash.empty() &&
+            !item.HasSharedMedia()) {
             path.clear(); // it was a proxy, or the former rendering
-            item.localHash.clear();
+            item.copy = {};
         }
         if (isNumbered && path.empty() && isSequence) {
             // Its own file may only not have been looked for yet, and this be the next version.
@@ -849,11 +850,9 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
             continue;
         if (!isNumbered || !path.empty())
             return SetItem(match, FileMatch::Present, item);
+        item.copy = {file.content, file.differsUnasked};
         if (!Probe(item, file.path))
             return SetItem(match, FileMatch::Unreadable, item);
-        item.localHash = file.hash;
-        if (!file.differingHash.empty())
-            item.differingHash = file.differingHash;
         match.found.back() = item;
         return SetItem(match, FileMatch::Located, item);
     }
@@ -873,8 +872,9 @@ bool MediaLocator::TakeMatch(const FileMatch& match)
             for (const MovieListEntry& item : match.found)
                 TakeFinding(item);
         const std::optional<MovieListEntry> item = isTrue ? FindItem(match.movieIndex) : std::nullopt;
-        if (item && item->fullPathFileName == match.file.path && !match.file.hash.empty() &&
-            item->localHash != match.file.hash)
+        const MediaContent& content = match.file.content;
+        if (item && item->fullPathFileName == match.file.path && !content.hash.empty() &&
+            !content.IsSameAs(item->copy))
             LocateMovieSoon(match.movieIndex, [](bool) {}); // it was rendered again
     });
     return isTrue;
@@ -890,7 +890,8 @@ void MediaLocator::TakeFinding(const MovieListEntry& found)
     const auto change = [&](MovieListEntry& item) {
         if (isLost)
             item.missingFilePath = std::exchange(item.fullPathFileName, "");
-        item.fullHash = found.fullHash;
+        if (hasNewHash)
+            item.fullHash = found.fullHash;
     };
     if (isLost || hasNewHash)
         controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look);
@@ -931,16 +932,17 @@ int MediaLocator::LocateByHash(const std::string& path, const std::string& finge
 {
     int count = 0;
     for (const MovieListEntry& item : CollectMissingItemsOf(path, fingerprint))
-        count += TakeIfPlayable(item, path, fingerprint, false);
+        count += TakeIfPlayable(item, path, false);
     return count;
 }
 
-bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path,
-                                  const std::string& fingerprint, bool byShape)
+bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path, bool byShape)
 {
-    if (!item.fullPathFileName.empty() || !Probe(item, path) || (byShape && !HasAnnouncedShape(item)))
+    if (!item.fullPathFileName.empty())
         return false;
-    item.localHash = fingerprint;
+    item.copy = {ReadContent(path)};
+    if (!Probe(item, path) || (byShape && !HasAnnouncedShape(item)))
+        return false;
     return TakeFile(item);
 }
 
@@ -970,7 +972,7 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
             items.push_back(controller.GetState()->playList.GetEntry(movie));
     std::vector<std::string> located;
     for (const MovieListEntry& item : items)
-        if (item.searchForFile && isNamed(item) && TakeIfPlayable(item, path, fingerprint, byShape))
+        if (item.searchForFile && isNamed(item) && TakeIfPlayable(item, path, byShape))
             located.push_back(item.fileName);
     return located;
 }

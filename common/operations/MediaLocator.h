@@ -113,8 +113,7 @@ private:
     void Compare(FileMatch& match, std::vector<MovieListEntry> items);
     void TakeFinding(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
-    bool TakeIfPlayable(MovieListEntry item, const std::string& path, const std::string& fingerprint,
-                        bool byShape);
+    bool TakeIfPlayable(MovieListEntry item, const std::string& path, bool byShape);
     std::optional<MovieListEntry> SearchFile(const MovieListEntry& item,
                                              const std::set<std::string>& folders);
     std::set<std::string> GetUsualFolders() const;

@@ -27,14 +27,11 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const FileTransferAccount* const account = options.transferAccount.get();
     const bool isFetched = account && (!account->url.IsEmpty() || account->encryptFiles);
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
-    if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn)) {
-        item.hash = options.hash;
-        item.sequenceCrc.clear();
-        item.UpdateSequenceCrc();
-    }
-    if (item.localHash.empty())
-        item.localHash = options.standInHash;
-    item.differingHash = options.differingHash;
+    if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
+        item.SetContent({options.hash, ""});
+    if (item.copy.hash.empty())
+        item.copy.hash = options.standInHash;
+    item.copy.differsUnasked = options.differsUnasked;
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;
@@ -115,10 +112,8 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
         return false;
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.hash = options.hash;
-    item.localHash.clear();
-    item.sequenceCrc.clear();
-    item.UpdateSequenceCrc();
+    item.SetContent({options.hash, ""});
+    item.copy = {};
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
     return true;
 }

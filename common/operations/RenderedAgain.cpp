@@ -29,8 +29,7 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
 std::string GetSequenceCrc(const std::string& hash)
 {
     MovieListEntry item;
-    item.hash = hash;
-    item.UpdateSequenceCrc();
+    item.SetContent({hash, ""});
     return item.sequenceCrc;
 }
 
@@ -76,10 +75,7 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 
 void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
 {
-    item.hash = probed.localHash;
-    item.fullHash.clear();
-    item.sequenceCrc.clear();
-    item.UpdateSequenceCrc();
+    item.SetContent(probed.copy);
     item.inFrame = probed.inFrame;
     item.outFrame = probed.outFrame;
     if (RemoteMovieInfo& announced = item.remoteInfo; announced.totalFrames > 0) {
@@ -125,6 +121,8 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     if (item.outFrame != former.outFrame)
         sender.SendSetMoviePlayRange(room, movie, item.inFrame, item.outFrame, item.playOnlyRange);
 
+    if (item.hash == former.hash) // an uncompressed picture was painted over
+        return;
     // Of several versions that begin alike, the first one is meant.
     const std::vector<MovieIndex> alike = playList.FindMovieIndexesByHash(former.hash);
     if (!alike.empty() && alike.front() < movie)
@@ -148,7 +146,7 @@ void TellFormerMedia(SessionController& controller, MovieIndex movie, const std:
     SessionState& state = *controller.GetState();
     const std::string ownUserId = state.ownUserId.Copy();
     const auto withdraw = [&](MovieListEntry& item) {
-        item.differingHash = item.localHash;
+        item.copy.differsUnasked = true;
         item.usersWhoHaveLocatedThis.erase(ownUserId);
     };
     state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);

@@ -120,17 +120,14 @@ std::vector<std::string> CollectNames(const MovieListEntry& item)
     return names;
 }
 
-/// The fingerprint covers the length and both ends of a file. Boards and scans of one size have the same one
-/// when they are not compressed and their borders are empty, and so have films that begin alike, such as with
-/// a black frame, when all frames take the same room.
+/// Films that begin alike, such as with a black frame, have the same fingerprint when all frames take the
+/// same room.
 bool IsFingerprintVague(const MovieListEntry& item)
 {
-    constexpr std::string_view pictures[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
     constexpr std::string_view films[] = {"DNxHD", "ncompressed", "raw video", "DV (Digital Video)"};
     const std::string codec = item.codecName.empty() ? item.remoteInfo.codecName : item.codecName;
     const auto isCodec = [&](std::string_view name) { return codec.find(name) != codec.npos; };
-    return std::ranges::count(pictures, StringToLower(GetFileExtension(item.fileName))) > 0 ||
-           std::ranges::any_of(films, isCodec);
+    return MayBeUncompressedPicture(item.fileName) || std::ranges::any_of(films, isCodec);
 }
 
 /// Where the fingerprint says little, only their names tell media apart.

@@ -189,20 +189,16 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 
 void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, Text fullHash)
 {
+    const MediaContent told{hash, fullHash};
     bool isMissing = false, isFormerHere = false, isNewHere = false;
     const auto change = [&](MovieListEntry& item) {
-        if (item.hash != hash) { // it was rendered again
-            isMissing = item.fullPathFileName.empty();
-            isFormerHere = !item.fullPathFileName.empty() && item.localHash != hash &&
-                           (item.HasSharedMedia() || item.HasDifferingMedia() || item.IsEncryptedKind());
-            isNewHere = !item.fullPathFileName.empty() && item.localHash == hash;
-            item.sequenceCrc.clear(); // sequences name their members by it
-            item.fullHash.clear();
-        }
-        item.hash = hash;
-        if (!fullHash.empty())
-            item.fullHash = fullHash;
-        item.UpdateSequenceCrc();
+        const bool isHere = !item.fullPathFileName.empty(), wasShared = item.HasSharedMedia();
+        const bool isRenderedAgain = !told.IsSameAs(item.GetContent());
+        const bool isProxy = !wasShared && !item.HasDifferingMedia() && !item.IsEncryptedKind();
+        item.SetContent(told);
+        isMissing = isRenderedAgain && !isHere;
+        isFormerHere = isHere && !item.HasSharedMedia() && !isProxy && (isRenderedAgain || wasShared);
+        isNewHere = isHere && !wasShared && item.HasSharedMedia();
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);
     if (isMissing)

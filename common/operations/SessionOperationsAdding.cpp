@@ -186,7 +186,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         match = readAhead ? readAhead->match
                           : locator.ClassifyMovieToAdd({.path = path,
                                                         .savedHash = options.hash,
-                                                        .differingHash = options.differingHash,
+                                                        .differsUnasked = options.differsUnasked,
                                                         .savedMovieIndex = options.savedMovieIndex});
         while (!Worker::IsCallerStopped() && !locator.TakeMatch(match))
             match = locator.ClassifyMovieToAdd(match.file);
@@ -198,7 +198,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
             readAhead ? *readAhead : ReadNewItemUnlessSilent(path, options, controller.GetServices().probe);
         if (item.entry.fullPathFileName.empty())
             match = FindByVersion(State().playList, item.entry);
-        else if (item.entry.hash != item.entry.localHash) // it stands in for other media
+        else if (item.entry.hash != item.entry.copy.hash) // it stands in for other media
             match = FindDescribedItem(controller, givenPath, options);
         if (match.kind == Match::New)
             return AddNewItem(std::move(item), options, groups, registerNow, result);

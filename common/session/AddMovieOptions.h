@@ -27,8 +27,8 @@ struct AddMovieOptions {
     std::string linkedHash;
     /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.
     std::string standInHash;
-    std::string differingHash; ///< the same, when the user has not chosen to have other pictures
-    std::string announcedPath; ///< where another participant had it; for the item's remoteInfo
+    bool differsUnasked = false; ///< the user has not chosen to have that
+    std::string announcedPath;   ///< where another participant had it; for the item's remoteInfo
     std::shared_ptr<FileTransferAccount> transferAccount;
 
     bool keepWhenMissing = false;                  ///< also when the file cannot be read

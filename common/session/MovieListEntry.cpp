@@ -71,7 +71,17 @@ void MovieListEntry::ComputeHash()
 {
     if (fullPathFileName.empty())
         return;
-    hash = localHash = ComputeFileFingerprint(fullPathFileName);
+    copy = {ReadMediaContent(fullPathFileName)};
+    SetContent(copy);
+}
+
+void MovieListEntry::SetContent(const MediaContent& content)
+{
+    if (hash != content.hash)
+        sequenceCrc.clear();
+    if (hash != content.hash || !content.fullHash.empty())
+        fullHash = content.fullHash;
+    hash = content.hash;
     UpdateSequenceCrc();
 }
 
@@ -83,9 +93,12 @@ void MovieListEntry::UpdateSequenceCrc()
 
 std::string MovieListEntry::GetFullHash()
 {
-    if (fullHash.empty())
-        fullHash = GetWholeFileHash(fullPathFileName);
-    return fullHash;
+    const bool isShared = HasSharedMedia();
+    if (copy.fullHash.empty())
+        copy.fullHash = isShared && !fullHash.empty() ? fullHash : GetWholeFileHash(fullPathFileName);
+    if (isShared)
+        fullHash = copy.fullHash;
+    return copy.fullHash;
 }
 
 bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info)
@@ -100,10 +113,11 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
                                           !ReadUnlessSilent({path}, isReadable).value_or(false))))
         return false;
 
-    // A new item has no index yet, and two versions of a shot may begin alike. The item's own name may be as
-    // long as the disk allows.
+    // A new item has no index yet, and two versions of a shot may begin alike. What is rendered again gets
+    // another thumbnail. The item's own name may be as long as the disk allows.
+    const std::string& content = copy.fullHash.empty() ? copy.hash : copy.fullHash;
     const std::string numbers = FormatText("_%d_%d", registrationSerial, movieIndex.ToNumber());
-    thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(hash + numbers + ".png"));
+    thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(content + numbers + ".png"));
     const bool playsAll = inFrame <= 0 && outFrame >= 0 && outFrame == totalFrames - 1;
     const auto read = [path, probed = *this, &probe]() mutable {
         return probe.Probe(path, probed) ? std::optional(std::move(probed)) : std::nullopt;
@@ -187,7 +201,9 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
 
 bool MovieListEntry::HasDifferingMedia() const
 {
-    return !fullPathFileName.empty() && !localHash.empty() && localHash == differingHash && !HasSharedMedia();
+    const bool isOfOneSize = copy.hash == hash; // an uncompressed picture that was painted over
+    return !fullPathFileName.empty() && !copy.hash.empty() && !HasSharedMedia() &&
+           (copy.differsUnasked || isOfOneSize);
 }
 
 /// Opening may find more frames than probing had announced, but a copy that had more from the start is

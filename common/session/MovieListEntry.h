@@ -4,6 +4,7 @@
 #include "common/session/AspectRatioModifiers.h"
 #include "common/session/ColourSettings.h"
 #include "common/session/ItemRecord.h"
+#include "common/session/MediaContent.h"
 #include "common/session/MediaKind.h"
 #include "common/session/MovieMask.h"
 #include "common/session/RemoteMovieInfo.h"
@@ -46,8 +47,8 @@ struct MovieListEntry {
     MovieIndex movieIndex = MovieIndex_Invalid;
     std::string fileName;              ///< without a folder
     std::set<std::string> formerNames; ///< of a sequence, which is named after its films
-    std::string hash;                  ///< fingerprint of the content (ComputeFileFingerprint)
-    std::string fullHash;              ///< SHA-1 of the whole file; GetFullHash makes it
+    std::string hash;                  ///< fingerprint of the content; SetContent sets these three
+    std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
     std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
     std::string linkedHash;  ///< `hash` of the item that this one is compared with; empty: none
     std::string userData;
@@ -59,8 +60,7 @@ struct MovieListEntry {
     std::string fullPathFileName; ///< empty: there is none
     std::string missingFilePath;  ///< what a session file names, while it cannot be played: saving keeps it
     std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
-    std::string localHash;        ///< the fingerprint of the file that was found or chosen
-    std::string differingHash;    ///< of a copy that differs from the others' since one was rendered again
+    MediaCopy copy;               ///< what is in the file that was found or chosen
     std::string thumbnailPath;
     std::vector<SequenceMember> members; ///< of a sequence that was opened, in the order of playing
     bool searchForFile = true;           ///< folders may be searched for it
@@ -138,16 +138,18 @@ struct MovieListEntry {
     // -- Files
 
     void SetFullPath(const std::string& path); ///< also sets fileName
-    void ComputeHash();                        ///< reads the local copy
+    void ComputeHash();                        ///< reads the local copy, which becomes everybody's media
     void UpdateSequenceCrc();                  ///< does nothing when it is set already
-    std::string GetFullHash();                 ///< reads the whole local copy the first time
+    std::string GetFullHash();                 ///< of the local copy, which is read whole the first time
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
+    MediaContent GetContent() const { return {hash, fullHash}; } ///< of everybody's media
+    void SetContent(const MediaContent& content);
     /// The copy that is here is everybody's.
-    bool HasSharedMedia() const { return !localHash.empty() && localHash == hash; }
-    /// The others have had new pictures since, or only the ones that are here are new. Unlike a proxy that
-    /// the user has chosen, nobody counts on such a copy.
+    bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }
+    /// It is a former or a newer state of everybody's. Unlike a proxy that the user has chosen, nobody counts
+    /// on such a copy.
     bool HasDifferingMedia() const;
     bool LacksMedia() const { return fullPathFileName.empty() || HasDifferingMedia(); }
     bool HasURL() const; ///< the media has or had a place on the internet

@@ -347,9 +347,9 @@ void OrderedMovieList::ForgetEncryptedMediaFiles()
         if (!entry.IsEncryptedKind())
             continue;
         entry.transferAccount = std::make_shared<FTPAccount>();
-        for (std::string* const text :
-             {&entry.fullPathFileName, &entry.hash, &entry.localHash, &entry.fullHash})
+        for (std::string* const text : {&entry.fullPathFileName, &entry.hash, &entry.fullHash})
             text->clear();
+        entry.copy = {};
     }
 }
 

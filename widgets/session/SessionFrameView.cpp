@@ -115,7 +115,7 @@ BackgroundTexts DescribeMissingMedia(const MovieListEntry& entry, const OrderedM
     if (!HasVisibleText(entry.fileName))
         return {"This media file is missing."};
     const bool wasHere =
-        !entry.missingFilePath.empty() && !entry.localHash.empty(); // it may be being rendered
+        !entry.missingFilePath.empty() && !entry.copy.hash.empty(); // it may be being rendered
     return {"This media file is missing.",
             (wasHere ? "It opens by itself as soon as it is whole in its place again.\n" : "") +
                 ("Click here to locate " + entry.fileName + GetFolderToTellApart(playList, entry) + "."),

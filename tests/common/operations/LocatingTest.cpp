@@ -319,7 +319,7 @@ TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
     EXPECT_THAT(Sent(), IsEmpty());
     view.confirms = true;
     EXPECT_EQ(Locate(0, {}, true), view.chosenFile);
-    EXPECT_NE(Item(0).localHash, Item(0).hash);
+    EXPECT_NE(Item(0).copy.hash, Item(0).hash);
 
     home.Put("text", "no film");
     view.chosenFile = home / "text";
@@ -333,7 +333,7 @@ TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
     Item(2).adoptFileHash = true;
     Clear();
     EXPECT_EQ(Locate(2, {}, true), view.chosenFile);
-    EXPECT_EQ(Item(2).hash, Item(2).localHash);
+    EXPECT_EQ(Item(2).hash, Item(2).copy.hash);
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_LOCATED;2", testing::StartsWith("MOVIE_HASH;2"),
                                     testing::StartsWith("MOVIE_INFO_V21;2;1920;1080;99")));
 }
@@ -625,6 +625,8 @@ TEST_F(Locating, ABoardThatWasPaintedOverIsFoundWhereTheOthersHaveIt)
     Item(0).fileName = "board.tif";
     Item(0).remoteInfo.fullPathFileName = home.Put("sc0/board.tif", MakeBoard('b'));
     EXPECT_EQ(Locate(0, {home / "sc0"}), home / "sc0/board.tif");
+    EXPECT_TRUE(Item(0).HasDifferingMedia()) << "it may also be yesterday's copy on a disk of one's own";
+    EXPECT_THAT(Sent(), IsEmpty()) << "nobody counts on it";
 }
 
 /// They have the same name, and only their folders tell them apart. Elsewhere the disk has another name.

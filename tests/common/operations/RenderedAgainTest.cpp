@@ -170,7 +170,7 @@ TEST_F(RenderedAgain, IsOnlyToldByWhoeverHasTheMediaOfEverybody)
     Item(0).hash = "ours"; // the user has chosen a proxy of it
     Render(after);
     operations.SelectMovie(0);
-    EXPECT_TRUE(WaitFor([&] { return Item(0).localHash == fingerprint; }));
+    EXPECT_TRUE(WaitFor([&] { return Item(0).copy.hash == fingerprint; }));
     EXPECT_EQ(Item(0).hash, "ours");
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
 }
@@ -217,7 +217,7 @@ TEST_F(RenderedAgain, IsLookedForAlsoByWhoeverLacksTheRenderingBefore)
 /// Its fingerprint was another one from the start.
 TEST_F(RenderedAgain, IsToldToWhoeverHasAnEncipheredCopyOfTheFormerOne)
 {
-    Item(0).localHash = "enciphered";
+    Item(0).copy.hash = "enciphered";
     Item(0).mediaKind = MediaKind_EncryptedMovie;
     Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
     EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
@@ -244,11 +244,65 @@ TEST_F(RenderedAgain, FormerPicturesThatAreFoundLaterAnnounceNoLengthForTheOther
 {
     Item(0).addedLocally = true;
     Item(0).hash = "new";
-    Item(0).differingHash = fingerprint;
+    Item(0).copy.differsUnasked = true;
     Item(0).missingFilePath = std::exchange(Item(0).fullPathFileName, "");
     operations.SelectMovie(0);
     ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_INFO_V21"))));
+}
+
+/// Uncompressed pictures keep their length, and often their first and last bytes.
+class PaintedOver : public RenderedAgain
+{
+protected:
+    PaintedOver()
+    {
+        Paint('a');
+        Item(0).SetFullPath(board);
+        Item(0).ComputeHash();
+        formerHash = Item(0).fullHash;
+    }
+    void Paint(char drawing)
+    {
+        home.Put("board.tif", "64 36 1 " + std::string(2000, ' ') + drawing + std::string(2000, ' '));
+        std::filesystem::last_write_time(board, {}); // long ago
+    }
+    std::string TellContent(const std::string& fullHash) const
+    {
+        return "MOVIE_HASH;0;16#" + ComputeFileFingerprint(board) + ";16#" + fullHash;
+    }
+
+    const std::string board = home / "board.tif";
+    std::string formerHash;
+};
+
+TEST_F(PaintedOver, IsNoticedWhenItIsShownAndToldToEverybody)
+{
+    Paint('b');
+    operations.SelectMovie(0);
+    const std::string line = TellContent(ComputeFileSha1(board));
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), line) == 1; }));
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+}
+
+TEST_F(PaintedOver, IsToldToWhoeverHasTheFormerDrawing)
+{
+    Say(TellContent(formerHash));
+    RunQueue();
+    EXPECT_THAT(Sent(), testing::IsEmpty());
+    Say(TellContent(std::string(40, 'b')));
+    EXPECT_TRUE(WaitFor([&] {
+        return view.status.find("has new pictures of board.tif. You see the former ones.") !=
+               std::string::npos;
+    }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+    EXPECT_THAT(Sent(), testing::ElementsAre("MOVIE_UNLOCATED;0"));
+
+    Clear();
+    Paint('b'); // the new one has come to this disk, too
+    Say(TellContent(ComputeFileSha1(board)));
+    EXPECT_TRUE(WaitFor([&] { return Item(0).HasSharedMedia(); }));
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
 }
 
 TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
@@ -257,10 +311,10 @@ TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
     state.guestsLocked = true;
     Render(after);
     operations.SelectMovie(0);
-    ASSERT_TRUE(WaitFor([&] { return view.media == path && Item(0).localHash == fingerprint; }));
+    ASSERT_TRUE(WaitFor([&] { return view.media == path && Item(0).copy.hash == fingerprint; }));
     Render("64 48 168 best");
     controller.GetLocator().NoticeNewRenderings();
-    ASSERT_TRUE(WaitFor([&] { return Item(0).localHash == fingerprint; }));
+    ASSERT_TRUE(WaitFor([&] { return Item(0).copy.hash == fingerprint; }));
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
     EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));

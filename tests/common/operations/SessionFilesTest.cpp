@@ -640,7 +640,7 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     MovieListEntry& item = saved.movies.emplace_back();
     item.SetFullPath(path);
     item.ComputeHash();
-    item.differingHash = item.localHash;
+    item.copy.differsUnasked = true;
     item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
     item.remoteInfo.fullPathFileName = path; // the disks of the others have the same folders
     home.Put("evening.qvj", WriteSessionXml(saved));

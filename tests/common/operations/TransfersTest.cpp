@@ -567,7 +567,7 @@ TEST_F(TransferTest, AFileThatIsOnAServerKeepsItsPlaceUntilAnotherUploadHasEnded
 TEST_F(TransferTest, ADownloadTakesThePlaceOfFormerPictures)
 {
     Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
-    Item(0).localHash = Item(0).differingHash = ComputeFileFingerprint(home / "former/a.mov");
+    Item(0).copy = {{ComputeFileFingerprint(home / "former/a.mov"), ""}, true};
     Item(0).hash = ComputeFileFingerprint(home.Put("sent", film));
     Download(0);
     Receive("an error page");
@@ -586,7 +586,7 @@ TEST_F(TransferTest, ADownloadTakesThePlaceOfFormerPictures)
 TEST_F(TransferTest, NewPicturesOnS3ComeByThemselves)
 {
     Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
-    Item(0).localHash = Item(0).differingHash = "of the former pictures";
+    Item(0).copy = {{"of the former pictures", ""}, true};
     const auto account = CreateAccountForURL(URL("s3://films/a.mov"));
     SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
     EXPECT_THAT(streams, IsEmpty()) << "they are still on their way";

@@ -173,7 +173,7 @@ TEST(MovieListEntry, TakesTheFingerprintOfItsFile)
         entry.SetFullPath(path);
         entry.ComputeHash();
         EXPECT_EQ(test.hash, entry.hash) << test.size;
-        EXPECT_EQ(entry.hash, entry.localHash);
+        EXPECT_EQ(entry.hash, entry.copy.hash);
         std::filesystem::remove(path);
     }
     DeleteTempDirectory();

@@ -207,7 +207,7 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
 
     MovieListEntry& former = AddUploaded("ftp://host/d.mov");
     former.fullPathFileName = "/films/d.mov";
-    former.localHash = former.differingHash = "of the former pictures";
+    former.copy = {{"of the former pictures", ""}, true};
     former.transferStream = std::make_shared<PretendedTransfer>(nullptr);
     former.transferStream->AddFile("d.mov");
     former.transferStream->SetStatus(0, DataStreamStatus::Finished);
@@ -340,11 +340,11 @@ TEST_F(Plans, OnlyUploadsThatStartAreAnnounced)
 TEST_F(Plans, AFilmThatWasRenderedAgainIsUploadedAsTheNewOne)
 {
     MovieListEntry& item = AddLocated("a.mov");
-    item.localHash = item.hash;
+    item.copy.hash = item.hash;
     item.fullPathFileName = home.Put("a.mov", "half a film");
     const auto account = CreateAccountForURL(URL("ftp://host/"));
     StartUploads(*controller, {0}, *account);
-    EXPECT_EQ(item.hash, item.localHash) << "it is still being written, which the upload will tell";
+    EXPECT_EQ(item.hash, item.copy.hash) << "it is still being written, which the upload will tell";
     EXPECT_EQ(streams.size(), 1u);
 
     streams.back()->Cancel();

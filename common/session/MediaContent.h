@@ -1,0 +1,26 @@
+#pragma once
+
+#include <string>
+
+/// What a media file holds, as far as that can be told apart without a look at the pictures.
+struct MediaContent {
+    std::string hash;     ///< the fingerprint (ComputeFileFingerprint); empty: nothing is known
+    std::string fullHash; ///< SHA-1 of the whole file; empty: not known
+
+    /// As far as both are known.
+    bool IsSameAs(const MediaContent& other) const;
+};
+
+/// The copy of an item's media on this computer. It stays known while its file is away.
+struct MediaCopy : MediaContent {
+    /// The others have had new pictures since, or only the ones that are here are new: the user has not
+    /// chosen to have others than everybody, as with a proxy.
+    bool differsUnasked = false;
+};
+
+/// The fingerprint covers the length and both ends of a file. Uncompressed pictures of one size, such as
+/// boards, scans and their later versions, have the same one when their borders are empty. Tells by the name.
+bool MayBeUncompressedPicture(const std::string& path);
+
+/// Such pictures are read whole, and of other files only the fingerprint. Any thread.
+MediaContent ReadMediaContent(const std::string& path);
