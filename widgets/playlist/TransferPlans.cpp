@@ -163,17 +163,18 @@ std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::ve
     return movies;
 }
 
-/// Where the session's media lies on servers or is going to, each with the hash of the item.
-using TakenPlaces = std::unordered_map<std::string, std::string>;
+/// Where the session's media lies on servers or is going to.
+using TakenPlaces = std::unordered_map<std::string, MediaContent>;
 
 TakenPlaces ListTakenPlaces(const OrderedMovieList& playList)
 {
     TakenPlaces taken;
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie)) {
-            taken.try_emplace(item->transferAccount->url.GetHostAndPath(), item->hash);
+            taken.try_emplace(item->transferAccount->url.GetHostAndPath(), item->GetContent());
             if (!IsTransferIdle(*item) && item->transferStream->IsSend())
-                taken.try_emplace(item->transferStream->GetAccount()->url.GetHostAndPath(), item->hash);
+                taken.try_emplace(item->transferStream->GetAccount()->url.GetHostAndPath(),
+                                  item->GetContent());
         }
     return taken;
 }
@@ -184,8 +185,11 @@ void NameOnServer(URL& url, const MovieListEntry& item, TakenPlaces& taken)
     const std::string& name = item.fileName;
     const size_t dot = std::min(name.rfind('.'), name.size());
     url.SetFileName(name);
-    for (int number = 2; taken.try_emplace(url.GetHostAndPath(), item.hash).first->second != item.hash;
-         ++number)
+    const auto isFree = [&] {
+        const auto [place, isNew] = taken.try_emplace(url.GetHostAndPath(), item.GetContent());
+        return isNew || place->second.IsSameAs(item.GetContent());
+    };
+    for (int number = 2; !isFree(); ++number)
         url.SetFileName(name.substr(0, dot) + "-" + std::to_string(number) + name.substr(dot));
 }
 

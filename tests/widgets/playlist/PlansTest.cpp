@@ -360,6 +360,9 @@ TEST_F(Plans, UploadsOfTheSameNameDoNotReplaceEachOther)
     AddLocated("comp.mov");
     AddLocated("comp.mov").hash = "another shot";
     AddLocated("comp.mov").hash = "a third one";
+    MovieListEntry &board = AddLocated("board.tif"), &next = AddLocated("board.tif");
+    board.fullHash = "1"; // not compressed, they have one fingerprint
+    next.SetContent({board.hash, "2"});
     const auto account = CreateAccountForURL(URL("ftp://host/in/"));
     const auto getNames = [&] {
         std::vector<std::string> names;
@@ -369,12 +372,15 @@ TEST_F(Plans, UploadsOfTheSameNameDoNotReplaceEachOther)
     };
     StartUploads(*controller, {0, 1}, *account);
     StartUploads(*controller, {2}, *account);
-    EXPECT_THAT(getNames(), ElementsAre("comp.mov", "comp-2.mov", "comp-3.mov"));
+    StartUploads(*controller, {3, 4}, *account);
+    const std::vector<std::string> names = {"comp.mov", "comp-2.mov", "comp-3.mov", "board.tif",
+                                            "board-2.tif"};
+    EXPECT_EQ(getNames(), names);
 
     for (const auto& stream : streams)
         stream->Cancel();
-    StartUploads(*controller, {1, 0}, *account);
-    EXPECT_THAT(getNames(), ElementsAre("comp.mov", "comp-2.mov", "comp-3.mov")) << "once more";
+    StartUploads(*controller, {1, 0, 4, 3}, *account);
+    EXPECT_EQ(getNames(), names) << "once more";
 }
 
 /// Whoever joins would be asked for the server's password at once.
