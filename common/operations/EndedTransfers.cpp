@@ -157,6 +157,9 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
         if (!std::ranges::all_of(finished, &MovieListEntry::transferHandled))
             return;
     }
+    std::vector<MovieIndex> movies;
+    std::ranges::transform(finished, std::back_inserter(movies), &MovieListEntry::movieIndex);
+    controller.GetLocator().TakeNewRenderings(movies); // the upload may have waited for hours before it began
     const LineBatch batch(controller.GetSender());
     for (const MovieListEntry& each : finished) {
         std::shared_ptr<FileTransferAccount> account = shared;

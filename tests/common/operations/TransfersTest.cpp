@@ -12,6 +12,7 @@
 #include "common/transfer/ITransferHost.h"
 #include "common/transfer/S3Account.h"
 
+#include <filesystem>
 #include <future>
 
 using testing::Contains;
@@ -525,6 +526,22 @@ TEST_F(TransferTest, UploadsAreAnnounced)
     ASSERT_EQ(Sent().size(), 3u);
     EXPECT_THAT(Sent(),
                 ElementsAre(StartsWith("SET_ACCOUNT;0;"), StartsWith("SET_URL;0;"), "MOVIE_UPLOADED;0"));
+}
+
+/// Other uploads may go first, for hours.
+TEST_F(TransferTest, AFilmThatIsRenderedAgainBeforeItsUploadBeginsIsAnnouncedAsTheNewOne)
+{
+    Item(0).SetFullPath(home.Put("a.mov", film));
+    Item(0).ComputeHash();
+    operations.UploadMovies(Item(0).transferAccount, {0});
+    home.Put("a.mov", film + " better");
+    std::filesystem::last_write_time(home / "a.mov", {}); // long ago
+    Finish(*streams.back());
+    const auto told =
+        std::ranges::find(Sent(), "MOVIE_HASH;0;16#" + ComputeFileFingerprint(home / "a.mov") + ";undefined");
+    EXPECT_EQ(std::count(told, Sent().end(), "MOVIE_UPLOADED;0"), 1)
+        << "else everybody who fetches it is asked whether they want other content";
+    EXPECT_EQ(Sent().back(), "MOVIE_UPLOADED;0");
 }
 
 /// The others go on fetching it from where it is.
