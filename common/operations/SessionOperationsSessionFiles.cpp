@@ -81,7 +81,6 @@ bool SessionOperations::SaveSession(const std::string& path)
     if (!WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }, "Saving the session..."))
         return false;
     State().MarkSaved();
-    State().MarkWritten(snapshot.changes);
     const bool hasScripts = !Preferences::GetInstance().userScripts.empty();
     const std::string document = hasScripts ? WriteSessionXml(snapshot, false) : "";
     ScriptRunner(controller).RunUserScriptsForTriggerEvent(SavedSessionEvent, &document);

@@ -170,7 +170,9 @@ ChangeCount SessionState::CountChanges()
 
 void SessionState::MarkSaved()
 {
-    savedWork = CountChanges().work;
+    const ChangeCount changes = CountChanges();
+    savedWork = changes.work;
+    MarkWritten(changes);
 }
 
 void SessionState::ForgetWorkSince(const ChangeCount& before)

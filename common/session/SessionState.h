@@ -237,7 +237,8 @@ public:
     void ForgetWorkSince(const ChangeCount& before);
 
     /// The last session file, also one that the program has written by itself, is out of date.
-    bool NeedsSaving() { return CountChanges().all > writtenChanges; }
+    bool NeedsSaving() { return !IsWritten(CountChanges()); }
+    bool IsWritten(const ChangeCount& changes) const { return changes.all <= writtenChanges; }
     void MarkWritten(const ChangeCount& changes); ///< those of the snapshot
     /// For a session file. `awaited`: items that are still on their way into the session.
     SessionSnapshot TakeSnapshot(const SessionSnapshot::Stereo& stereo,

@@ -30,6 +30,7 @@ void AutoSave::SaveIfChanged()
     if (writer.IsRunning() || !state->NeedsSaving() || !HasItemsOrNote(*state)) // emptied: see PrepareCopy
         return;
     changes = state->CountChanges();
+    hasFailed = false;
     const std::function<bool()> write = PrepareCopy();
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
     const bool hasBegun = writer.Start([this, write](const std::atomic<bool>&) {
@@ -75,8 +76,8 @@ void AutoSave::OnWritten()
 
 std::string AutoSave::DescribeFailure() const
 {
+    SessionState& state = *frame.GetSessionState();
     const bool isExpected = Preferences::GetInstance()->AutoSave;
-    return isExpected && hasFailed && !frame.GetSessionState()->IsSaved()
-               ? "The session could not be saved automatically."
-               : "";
+    const bool isMissing = hasFailed && !state.IsWritten(changes);
+    return isExpected && isMissing && !state.IsSaved() ? "The session could not be saved automatically." : "";
 }

@@ -284,6 +284,20 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
     EXPECT_THAT(GetShownTexts(*frame), testing::Not(testing::HasSubstr(failure)));
 }
 
+TEST_F(SessionFiles, AFailedCopyIsForgottenWhenTheUserHasSavedTheSession)
+{
+    Preferences::GetInstance()->AutoSave = true;
+    ASSERT_TRUE(WriteWholeFile(Path("saved"), "in the way"));
+    AutoSave& autoSave = frame->GetAutoSave();
+    State().SetUserData("new");
+    autoSave.SaveIfChanged();
+    ASSERT_TRUE(WaitFor([&] { return !autoSave.DescribeFailure().empty(); }));
+    ASSERT_TRUE(controller->GetOperations().SaveSession(Path("review.qvj")));
+    EXPECT_EQ(autoSave.DescribeFailure(), "");
+    State().SetUserData("newer");
+    EXPECT_EQ(autoSave.DescribeFailure(), "") << "nobody has tried to save that";
+}
+
 TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
 {
     AutoSave autoSave(*frame);
