@@ -418,7 +418,7 @@ void SessionLife::RemoveContent()
     // The next session shall not be saved over this one. It may be the same: who returns to it has no notes
     // yet.
     state.sessionFilePath.clear();
-    App().preferences.KeepAutoSavedCopies();
+    state.autoSavedCopies = std::make_shared<Guarded<std::set<std::string>>>();
 
     const ViewState defaults;
     const StereoEyes eyes = state.view->stereo.eyes;

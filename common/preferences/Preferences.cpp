@@ -352,7 +352,8 @@ bool Preferences::IsDefaultMaskPreset(const std::string& name)
     return std::ranges::count(GetDefaultMaskPresets(), name) > 0;
 }
 
-std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
+std::string Preferences::GetAutoSavePath(const std::string& sessionKey,
+                                         Guarded<std::set<std::string>>& ownCopies)
 {
     const ApplicationPreferences settings = record.Copy();
     const std::time_t now = std::time(nullptr);
@@ -370,11 +371,6 @@ std::string Preferences::GetAutoSavePath(const std::string& sessionKey)
         path = begin + "_" + std::to_string(++autoSaveCounter) + ".qvj";
     while (FileExists(path));
     return path;
-}
-
-void Preferences::KeepAutoSavedCopies()
-{
-    ownCopies->clear();
 }
 
 void Preferences::RememberMediaFolder(const std::string& path, bool isFolder)

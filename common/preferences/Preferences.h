@@ -79,11 +79,9 @@ public:
     static bool IsDefaultMaskPreset(const std::string& name);
 
     /// Where the session with that key is saved by itself now; makes the day's folder. A new name at every
-    /// call when every copy is to be kept.
-    std::string GetAutoSavePath(const std::string& sessionKey);
-    /// What they hold has left the program: from now on copies get other names, also those of the same
-    /// session.
-    void KeepAutoSavedCopies();
+    /// call when every copy is to be kept, else one of the session's own copies or a new one, which joins
+    /// them.
+    std::string GetAutoSavePath(const std::string& sessionKey, Guarded<std::set<std::string>>& ownCopies);
 
     /// Puts the folder, or the file's folder, first among the hundred that are searched for missing media.
     void RememberMediaFolder(const std::string& path, bool isFolder);
@@ -106,6 +104,5 @@ private:
     };
     std::optional<BorrowedGhostFrames> ghostFrames;
     std::atomic<int> autoSaveCounter = 0;
-    Guarded<std::set<std::string>> ownCopies; ///< saved by themselves, and replaced by the next
     std::unique_ptr<Writer> writer;
 };

@@ -17,6 +17,7 @@
 
 #include <atomic>
 #include <map>
+#include <memory>
 #include <mutex>
 #include <set>
 #include <string>
@@ -75,6 +76,10 @@ public:
     std::string sessionFilePath; ///< as chosen last for saving
     /// That file as this session knows it. Another one has been saved by somebody else.
     FileVersion sessionFileVersion;
+    /// Files that the program has written by itself; the next copy replaces them. Whoever still writes one
+    /// when the session ends keeps this record, and the next session has another.
+    std::shared_ptr<Guarded<std::set<std::string>>> autoSavedCopies =
+        std::make_shared<Guarded<std::set<std::string>>>();
     std::string exportFolder; ///< once it was made
 
     /// The room is joined, but the service has not yet told the key that guests are to type. Until then the

@@ -51,9 +51,10 @@ std::function<bool()> AutoSave::PrepareCopy()
     // Of a session that somebody has emptied, the last copy may be all that is left.
     if (snapshot->movies.empty() && snapshot->annotations.GetSessionMarker().text.empty())
         return [] { return true; };
-    const std::weak_ptr<SessionState> session = frame.GetSessionState();
-    return [snapshot, session, key = frame.GetSessionState()->sessionKey] {
-        const std::string path = Preferences::GetInstance().GetAutoSavePath(key);
+    const std::shared_ptr<SessionState> saved = frame.GetSessionState();
+    return [snapshot, session = std::weak_ptr(saved), key = saved->sessionKey,
+            ownCopies = saved->autoSavedCopies] {
+        const std::string path = Preferences::GetInstance().GetAutoSavePath(key, *ownCopies);
         if (!SessionOperations::SaveSessionFromThread(path, *snapshot))
             return false;
         // Whoever has opened an earlier copy has it as the session's own file, which nobody else has saved

@@ -59,12 +59,15 @@ TEST(SessionLife, TheNextSessionIsNotSavedOverTheOneThatWasClosed)
     App().preferences->AutoSaveFolder = home / "copies";
     program.AddItem("film");
     program.state->sessionFilePath = "/reviews/monday.qvj";
-    const std::string copy = App().preferences.GetAutoSavePath("key");
-    EXPECT_EQ(App().preferences.GetAutoSavePath("key"), copy);
+    const auto getCopy = [&] {
+        return App().preferences.GetAutoSavePath("key", *program.state->autoSavedCopies);
+    };
+    const std::string copy = getCopy();
+    EXPECT_EQ(getCopy(), copy);
     program.session.ClearSession();
     EXPECT_EQ(program.GetItems(), "");
     EXPECT_EQ(program.state->sessionFilePath, "");
-    EXPECT_NE(App().preferences.GetAutoSavePath("key"), copy);
+    EXPECT_NE(getCopy(), copy);
 }
 
 TEST_F(Quitting, WaitsFewSecondsForASilentDiskAndKeepsTheSettings)

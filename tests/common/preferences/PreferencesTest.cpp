@@ -321,32 +321,33 @@ TEST_F(PreferencesTest, MediaFoldersOfSomeDaysAreKept)
 TEST_F(PreferencesTest, AutoSavePaths)
 {
     Preferences preferences;
+    Guarded<std::set<std::string>> copies;
     preferences->AutoSaveFolder = home / "saves";
-    const std::string path = preferences.GetAutoSavePath("../a/b");
+    const std::string path = preferences.GetAutoSavePath("../a/b", copies);
     EXPECT_TRUE(path.ends_with("/autoSave____a_b.qvj")) << path;
     EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(path).parent_path()));
-    EXPECT_EQ(preferences.GetAutoSavePath("../a/b"), path);
+    EXPECT_EQ(preferences.GetAutoSavePath("../a/b", copies), path);
 
     const std::string foreign = GetParentDirectory(path) + "/autoSave_review.qvj";
     std::ofstream(foreign) << "what a crash has left, or a colleague's";
-    const std::string own = preferences.GetAutoSavePath("review");
+    const std::string own = preferences.GetAutoSavePath("review", copies);
     EXPECT_NE(own, foreign);
-    EXPECT_EQ(preferences.GetAutoSavePath("review"), own);
+    EXPECT_EQ(preferences.GetAutoSavePath("review", copies), own);
 
     home.Put("disk", "in place of a folder, as while a drive is away");
     preferences->AutoSaveFolder = home / "disk";
-    const std::string away = preferences.GetAutoSavePath("review");
+    const std::string away = preferences.GetAutoSavePath("review", copies);
     std::filesystem::remove(home / "disk");
     std::filesystem::create_directories(GetParentDirectory(away));
     std::ofstream(away) << "what has been there all the time";
-    EXPECT_NE(preferences.GetAutoSavePath("review"), away);
+    EXPECT_NE(preferences.GetAutoSavePath("review", copies), away);
     preferences->AutoSaveFolder = home / "saves";
 
     preferences->AutoSaveType = AutoSaveCopies_All;
-    const std::string first = preferences.GetAutoSavePath("key");
-    EXPECT_NE(preferences.GetAutoSavePath("key"), first);
+    const std::string first = preferences.GetAutoSavePath("key", copies);
+    EXPECT_NE(preferences.GetAutoSavePath("key", copies), first);
     std::ofstream(first) << "a copy to keep";
     Preferences restarted;
     *restarted.operator->() = preferences.Copy();
-    EXPECT_NE(restarted.GetAutoSavePath("key"), first);
+    EXPECT_NE(restarted.GetAutoSavePath("key", copies), first);
 }

@@ -42,12 +42,29 @@ TEST_F(Closing, WaitsForAnAutoSave)
     for (int point = 0; point < 300'000; ++point)
         stroke->AddPoint({0.5f, 0.5f, 1}, false);
     state.AddDisplayEntry(state.playList.GetFirstMovieIndex(), 100, std::move(stroke));
-    const std::string path = App().preferences.GetAutoSavePath(state.sessionKey);
+    const std::string path = App().preferences.GetAutoSavePath(state.sessionKey, *state.autoSavedCopies);
 
     frame.GetAutoSave().SaveIfChanged();
     frame.EndSession();
     EXPECT_GT(GetFileSize(path), 0);
     EXPECT_TRUE(application.hasExited);
+}
+
+/// It may be the same session, which brings back everything but this user's notes.
+TEST_F(Closing, TheNextSessionLeavesACopyAloneWhoseNameWasStillBeingChosen)
+{
+    App().preferences->AutoSaveFolder = home / "copies";
+    const auto prepareCopy = [&](const std::string& note) {
+        state.GetDisplayStore()->SetSessionMarker(FrameMarker("me", note, "LabelSession"));
+        return frame.GetAutoSave().PrepareCopy();
+    };
+    const std::function<bool()> writeFirst = prepareCopy("warmer");
+    App().session.ClearSession();
+    EXPECT_TRUE(writeFirst());
+    EXPECT_TRUE(prepareCopy("colder")());
+    EXPECT_TRUE(prepareCopy("darker")());
+    EXPECT_EQ(ListDirectory(ListDirectory(home / "copies").at(0)).size(), 2u);
+    frame.EndSession();
 }
 
 TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)

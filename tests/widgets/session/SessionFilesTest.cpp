@@ -29,6 +29,10 @@ protected:
     }
     std::string Path(const std::string& name) { return JoinPath(GetTempDirectory(), name); }
     SessionState& State() { return *controller->GetState(); }
+    std::string GetCopyPath()
+    {
+        return Preferences::GetInstance().GetAutoSavePath(State().sessionKey, *State().autoSavedCopies);
+    }
 };
 } // namespace
 
@@ -265,7 +269,7 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
 {
     AutoSave& autoSave = frame->GetAutoSave();
     Preferences::GetInstance()->AutoSave = true;
-    const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
+    const std::string path = GetCopyPath();
     const std::string folder = GetParentDirectory(path);
     std::filesystem::remove_all(folder);
     ASSERT_TRUE(WriteWholeFile(folder, "in the way"));
@@ -309,7 +313,7 @@ TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
     EXPECT_THAT(GetShownTexts(*frame), testing::Not(testing::HasSubstr("Auto saving session...")));
     autoSave.FinishWithin(std::chrono::seconds(30));
     EXPECT_TRUE(autoSave.PrepareCopy()()) << "who quits while a disk is silent";
-    const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
+    const std::string path = GetCopyPath();
     EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("test_video_1.mov"));
 }
 
@@ -317,7 +321,7 @@ TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
 TEST_F(SessionFiles, ThatAreWrittenByThemselvesAreNotSavedBySomebodyElse)
 {
     AutoSave autoSave(*frame);
-    const std::string path = Preferences::GetInstance().GetAutoSavePath(State().sessionKey);
+    const std::string path = GetCopyPath();
     const auto waitForCopy = [&](const std::string& change) {
         State().SetUserData(change);
         autoSave.SaveIfChanged();
