@@ -124,9 +124,13 @@ int CurlConnection::OnLog(CURL*, curl_infotype kind, char* text, size_t length, 
     return 0;
 }
 
+/// For libcurl the server is being connected to until the film's own connection stands. A server may take its
+/// time for all the answers before that: libcurl would give up, and tell of another fault.
 size_t CurlConnection::OnReply(char* text, size_t, size_t length, void* self)
 {
-    static_cast<CurlConnection*>(self)->lastReply.assign(text, length);
+    CurlConnection& connection = *static_cast<CurlConnection*>(self);
+    connection.Set(CURLOPT_CONNECTTIMEOUT, 600L);
+    connection.lastReply.assign(text, length);
     return length;
 }
 

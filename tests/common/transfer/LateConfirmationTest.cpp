@@ -72,6 +72,7 @@ TEST_F(LateConfirmation, Ftp)
         peer.Write("220 Films\r\n");
         for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
             if (line.starts_with("EPSV")) {
+                secondsAhead = 40; // it has been slow from the beginning
                 peer.Write(FormatText("229 Here (|||%d|)\r\n", data.GetPort()));
             } else if (line.starts_with("STOR")) {
                 peer.Write("150 Go on\r\n");
