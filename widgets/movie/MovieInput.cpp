@@ -375,9 +375,11 @@ void MovieInput::OnMotion(wxMouseEvent& event)
         SetBrushShown(false); // it would stay behind in the picture
         const SessionState& state = *controller->GetState();
         const bool zooms = event.ShiftDown() || state.drawingTool == Tool_Zoom;
-        if (event.LeftIsDown() && !zooms && !MayDraw(state))
-            controller->GetStatusText().SetStatusText("Nothing was drawn: you may not draw in this session.",
-                                                      {128, 0, 0});
+        if (event.LeftIsDown() && !zooms && !picked)
+            controller->GetStatusText().SetStatusText(
+                MayDraw(state) ? "Nothing was drawn: the film is playing."
+                               : "Nothing was drawn: you may not draw in this session.",
+                {128, 0, 0});
         return;
     }
     const PointerEvent now = MakeEvent(event);

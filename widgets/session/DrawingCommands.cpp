@@ -23,7 +23,7 @@ void SelectTool(SessionFrame& frame, DrawingTool tool)
 {
     frame.GetMovieWindow().SelectTool(tool);
     frame.UpdateToolIcon();
-    frame.SetBrushCursorVisible(HasBrush(tool));
+    frame.SetBrushCursorVisible(HasBrush(tool) && frame.MayDrawNow());
 }
 
 void ChooseTool(SessionFrame& frame)
@@ -78,14 +78,16 @@ void AttachDrawingCommands(SessionFrame& frame)
     frame.GetMovieWindow().EnableTools(frame.GetSessionController());
 
     const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
+    // Also while a film plays without its drawings: one chooses the tool and then pauses. And what is typed
+    // for a text box that was drawn too early runs no shortcuts only if the text tool is the chosen one.
     for (const ToolEntry& tool : toolTable) {
         const auto getState = [&frame, tool] {
-            return CommandState{frame.MayDrawNow() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};
+            return CommandState{frame.MayDraw() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};
         };
         frame.Attach(tool.command, {getState, [&frame, tool] { SelectTool(frame, tool.tool); }});
     }
     frame.Attach(Command_ChooseTool,
-                 {[&frame] { return CommandState{frame.MayDrawNow() && frame.HasCurrentMovie()}; },
+                 {[&frame] { return CommandState{frame.MayDraw() && frame.HasCurrentMovie()}; },
                   [&frame] { ChooseTool(frame); }});
 
     for (const Thickness& thickness : thicknesses)

@@ -422,11 +422,13 @@ TEST_F(DrawingTest, AFilmThatIsGoneTakesItsOpenTextFromTheKeyboard)
 
 TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
 {
-    frame->RunCommand(Command_TextTool);
     communication.Say("ben", "STATE;1;0");
     ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    Type('4', wxMOD_CONTROL);
+    ASSERT_TRUE(WaitFor([&] { return controller->GetState()->drawingTool == Tool_Text; }));
     TakeLines();
     Drag({{100, 80}, {200, 150}, {380, 230}});
+    EXPECT_TRUE(WaitFor([&] { return FindWindowByLabel(L"Nothing was drawn: the film is playing."); }));
     RunFor(1500); // the hand goes from the mouse to the keyboard
     TypeText("im Bild");
     RunFor(100);

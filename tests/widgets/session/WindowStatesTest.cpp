@@ -29,17 +29,20 @@
 
 using testing::HasSubstr;
 
-TEST_F(SessionWindow, TheToolsComeBackAfterPlaying)
+TEST_F(SessionWindow, TheDrawingColourComesBackAfterPlayingAndTheToolsStay)
 {
     EXPECT_FALSE(frame->StateOf(Command_ZoomTool).enabled);
     EXPECT_TRUE(frame->StateOf(Command_PencilTool).enabled);
     AddFilm(0, Demo("test_video_1.mov"));
     const wxWindow& chooser = *frame->FindWindow(Command_ChooseTool);
+    const wxWindow& colour = Find(*frame, "Drawing Colour");
+    frame->Attach(Command_DrawingColour, {[&] { return CommandState{frame->MayDrawNow()}; }, {}});
     frame->RunCommand(Command_Play);
     frame->UpdateUserInterface();
-    EXPECT_FALSE(chooser.IsEnabled());
-    communication.Say("other", "STATE;0;5");
     EXPECT_TRUE(chooser.IsEnabled());
+    EXPECT_FALSE(colour.IsEnabled());
+    communication.Say("other", "STATE;0;5");
+    EXPECT_TRUE(colour.IsEnabled());
 }
 
 /// Its user writes a mail while somebody else goes to an item that is missing here.
