@@ -660,7 +660,7 @@ TEST_F(TransferTest, AFailedDownloadIsForgottenWhenTheFileIsUploadedAnew)
     EXPECT_FALSE(Item(0).transferStream) << "the new one is there";
 
     Item(0).fullPathFileName = "/films/a.mov";
-    Item(0).differingHash = Item(0).localHash = "former";
+    Item(0).copy = {{"former", ""}, true};
     fail();
     Say("MOVIE_UNUPLOADED;0");
     EXPECT_FALSE(Item(0).transferStream) << "who has the former pictures wants the new ones, too";
