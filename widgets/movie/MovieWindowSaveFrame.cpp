@@ -8,6 +8,7 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/graphics/Bitmap.h"
 #include "common/graphics/GlFunctions.h"
+#include "common/graphics/GlSupport.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/media/MediaBase.h"
@@ -69,6 +70,10 @@ MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const Enc
         if (opened.media.IsOpen())
             opened.media.GetMedia(0)->SetViewWidth(width);
     });
+    if (buffer.Enter({1, 1})) {
+        longestSide = GetMaxTextureSize();
+        buffer.Leave();
+    }
 }
 
 MovieWindowSaveFrame::~MovieWindowSaveFrame()
@@ -108,7 +113,9 @@ PixelSize MovieWindowSaveFrame::GetSaveSize(const RenderScene& scene) const
         return Scale(size, factor, factor);
     }
     const QVPoint<float> aspect = painter.PreparePass(scene, 0, size, false).aspectScale;
-    return Scale(size, aspect.x, aspect.y);
+    const PixelSize whole = Scale(size, aspect.x, aspect.y);
+    const double fitting = std::min(1.0, longestSide / std::max({whole.width, whole.height, 1}));
+    return Scale(whole, fitting, fitting);
 }
 
 PixelSize MovieWindowSaveFrame::GetFileSize(PixelSize painted) const

@@ -70,7 +70,8 @@ private:
     bool lacksColours = false;
     PixelSize fixedSize; ///< 0, 0 unless frames are saved at the size of the screen
     float scale = 1;
-    bool usePbuffer = false; ///< paints into the pixel buffer itself, not into a framebuffer object
+    double longestSide = 1 << 14; ///< that can be painted: larger pictures get smaller, as on the screen
+    bool usePbuffer = false;      ///< paints into the pixel buffer itself, not into a framebuffer object
     OffscreenBuffer buffer;
     FramebufferTargets target;
     PicturePainter painter;

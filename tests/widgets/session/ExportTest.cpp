@@ -145,6 +145,20 @@ TEST_F(Export, PixelRatioScaleMirroringAndStereoShapeThePicture)
     EXPECT_TRUE(HasColour(path, 0, 0.05, 0.1, blue) && HasColour(path, 0, 0.95, 0.1, black));
 }
 
+/// Backgrounds for long camera moves are wider than a graphics card can paint.
+TEST_F(Export, AVeryWidePictureIsSavedAsLargeAsItCanBePainted)
+{
+    AddBars(0, "40000x40", 1);
+    const SavedFrames saved = FrameSaving(*controller).SaveCurrentFrame(0, 0);
+    ASSERT_EQ(saved.images.size(), 1u);
+    const std::string size = Describe(saved.images[0].path);
+    const int width = std::stoi(size);
+    EXPECT_GE(width, 8192);
+    EXPECT_EQ(size, FormatText("%d,%d", width, width / 1000));
+    EXPECT_TRUE(HasColour(saved.images[0].path, 0, 0.02, 0.1, {100, 0, 0}) &&
+                HasColour(saved.images[0].path, 0, 0.98, 0.9, blue));
+}
+
 TEST_F(Export, EachViewThatWasDrawnInIsSavedWithTheItemsGrading)
 {
     AddBars(0, "320x200", 1);
