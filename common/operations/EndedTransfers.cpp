@@ -54,6 +54,12 @@ static bool IsAtPlaceOfStream(const MovieListEntry& item)
     return place.GetHostAndPath() == item.transferAccount->url.GetHostAndPath();
 }
 
+/// The link of a saved session has run out, and is signed anew while others are already fetching with it.
+static bool HasNewLink(const MovieListEntry& item)
+{
+    return item.transferAccount->url.query != item.transferStream->GetAccount()->url.query;
+}
+
 /// A stream reports often, but each end counts once. Questions to the user may change the session meanwhile.
 void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream>& stream)
 {
@@ -93,6 +99,8 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
                    stream->IsSend() && item.uploaded && IsAtPlaceOfStream(item)) {
             // The copy that the others could fetch is being replaced.
             controller.GetTransfers().WithdrawUpload(movie);
+        } else if (status == DataStreamStatus::UnAuthorised && !stream->IsSend() && HasNewLink(item)) {
+            controller.GetOperations().DownloadMovie(movie);
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
             safeStream->processing = false;
             controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, safeStream);

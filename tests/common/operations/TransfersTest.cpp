@@ -612,6 +612,23 @@ TEST_F(TransferTest, NewPicturesOnS3ComeByThemselves)
     EXPECT_EQ(streams.size(), 1u);
 }
 
+/// Whoever opens yesterday's session signs its links anew while the others are already fetching.
+TEST_F(TransferTest, ADownloadWhoseLinkHasRunOutTakesTheNewOne)
+{
+    const auto receive = [&](const char* address) {
+        const auto account = CreateAccountForURL(URL(address));
+        account->hostsMedia = true;
+        SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    };
+    receive("s3://films/a.mov?Expires=1");
+    receive("s3://films/a.mov?Expires=2");
+    ASSERT_EQ(streams.size(), 1u);
+    Finish(*streams[0], 0, DataStreamStatus::UnAuthorised);
+    ASSERT_EQ(streams.size(), 2u);
+    Finish(*streams[1], 0, DataStreamStatus::UnAuthorised);
+    EXPECT_EQ(streams.size(), 2u) << "there is no newer one";
+}
+
 TEST_F(TransferTest, ADownloadSaysNothingAboutAnotherAddress)
 {
     for (const MovieIndex movie : MovieIndexes{0, 1}) {
