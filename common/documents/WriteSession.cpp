@@ -97,8 +97,8 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         }
     if (!some)
         xml.TextElement("path", movie.fileName);
-    // What can be fetched is known by that.
-    const bool isFetched = !movie.transferAccount->url.IsEmpty() || movie.transferAccount->encryptFiles;
+    // What a tracker holds is known by that.
+    const bool isFetched = movie.transferAccount->MayDifferFromItem();
     const bool isStandIn =
         !isFetched && !movie.copy.hash.empty() && !movie.hash.empty() && movie.copy.hash != movie.hash;
     if (isStandIn)

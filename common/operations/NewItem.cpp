@@ -23,9 +23,9 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
         std::ranges::replace(item.fileName, '/', '_');
     }
     // A file may have been rendered again since its session was saved: nobody has the old one any more. But
-    // what can be fetched is known to everybody as it is there, and may be enciphered here.
+    // what a tracker holds is known to everybody as it is there, and may be enciphered here.
     const FileTransferAccount* const account = options.transferAccount.get();
-    const bool isFetched = account && (!account->url.IsEmpty() || account->encryptFiles);
+    const bool isFetched = account && account->MayDifferFromItem();
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
         item.SetContent({options.hash, ""});
@@ -57,8 +57,9 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     AdoptTrackerIds(item, options);
 }
 
-void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>& account)
+void SetAccount(MovieListEntry& item, const AddMovieOptions& options)
 {
+    const std::shared_ptr<FileTransferAccount>& account = options.transferAccount;
     if (!account)
         return;
     if (account->url.IsEmpty()) {
@@ -67,7 +68,7 @@ void SetAccount(MovieListEntry& item, const std::shared_ptr<FileTransferAccount>
         return;
     }
     item.transferAccount = account;
-    item.uploaded = true;
+    item.uploaded = options.hash.empty() || item.hash == options.hash; // else the former rendering is there
 }
 
 void ApplyOptions(MovieListEntry& item, const AddMovieOptions& options)
@@ -75,7 +76,7 @@ void ApplyOptions(MovieListEntry& item, const AddMovieOptions& options)
     CopyOptions(item, options);
     if (item.fileName.empty()) // some trackers' media has none, and lists and session files need one
         item.fileName = "Untitled";
-    SetAccount(item, options.transferAccount);
+    SetAccount(item, options);
     if (options.zoomState)
         item.zoomState = *options.zoomState;
     if (options.aspectRatio)
@@ -115,6 +116,7 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
     item.SetContent({options.hash, ""});
     item.copy = {};
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
+    item.uploaded = !item.transferAccount->url.IsEmpty();
     return true;
 }
 

@@ -148,6 +148,13 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
     return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
+/// A tracker's film has the hash that is saved, whatever lies here.
+bool CanBeRenderedAgain(const SessionFileContent::Item& item)
+{
+    const FileTransferAccount* const account = item.options.transferAccount.get();
+    return !account || (!account->url.IsEmpty() && !account->MayDifferFromItem());
+}
+
 /// Where the file of everybody's media lies: here, or for what this user had not looked at, elsewhere.
 std::string GetPlaceOfMedia(const SessionFileContent::Item& item)
 {
@@ -232,7 +239,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     SavedMedia saved;
     for (const Item& item : items)
         if (const std::string place = GetPlaceOfMedia(item); !place.empty() && !item.options.hash.empty() &&
-                                                             !item.options.transferAccount &&
+                                                             CanBeRenderedAgain(item) &&
                                                              !state.playList.ContainsHash(item.options.hash))
             saved.emplace(item.options.hash, MediaPlace(place, item));
     media = std::make_shared<const SavedMedia>(std::move(saved));

@@ -51,6 +51,11 @@ bool FileTransferAccount::HoldsPlainMedia() const
            (hostsMedia && (scheme == "ftp" || scheme == "ftps"));
 }
 
+bool FileTransferAccount::MayDifferFromItem() const
+{
+    return encryptFiles || (!url.IsEmpty() && (skipContentCheck || HoldsPlainMedia()));
+}
+
 std::shared_ptr<FileTransferAccount> MakeAccountForScheme(std::string_view scheme)
 {
     const std::string name = StringToLower(scheme);

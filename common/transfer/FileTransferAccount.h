@@ -24,6 +24,9 @@ public:
     bool IsEncrypting() const { return encryptFiles || skipContentCheck; }
     /// The server holds the media as it is, as trackers do; all others hold what participants have put there.
     bool HoldsPlainMedia() const;
+    /// The item's hash need not be that of the file there, nor of a copy here: it is a tracker's own film, or
+    /// an enciphered one.
+    bool MayDifferFromItem() const;
     /// What lies there can be read only with the keys of the session that has uploaded it.
     bool HoldsEncipheredMedia() const { return encryptFiles && !url.IsEmpty() && !HoldsPlainMedia(); }
 

@@ -52,9 +52,12 @@ protected:
         home.Put("films/still.png", "64 48 1");
         home.Put("note.png", "a picture");
         SessionSnapshot full = FullSession(home / "films");
-        for (MovieListEntry& movie : full.movies)
-            if (movie.GetDisplayName().ends_with(".mov")) // else it would count as rendered again
+        for (MovieListEntry& movie : full.movies) {
+            if (!movie.IsRefFile()) // else it would count as rendered again
                 movie.hash = ComputeFileFingerprint(movie.fullPathFileName);
+            if (!movie.linkedHash.empty())
+                movie.linkedHash = ComputeFileFingerprint(home / "films/still.png");
+        }
         full.annotations.SetFrameMarker(5, 0, FrameMarker("me", "", "Label", home / "note.png"));
         records = SavedRecords::Of(full);
         written = WriteSessionXml(full);
@@ -164,7 +167,8 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
     ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
     NumberThree();
-    EXPECT_THAT(Sent(), testing::Contains("LINK_MOVIE;0;16#" + std::string(40, 'b')));
+    EXPECT_THAT(Sent(),
+                testing::Contains("LINK_MOVIE;0;16#" + ComputeFileFingerprint(home / "films/still.png")));
     EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";1;0"));
     EXPECT_THAT(Sent(), testing::Contains(testing::StartsWith("LINE_START_V26;\"me:1\";0;11;")));
     EXPECT_EQ(state.GetDisplayStore()->GetFrameMarkerText(0, 2), "look here");
@@ -661,6 +665,38 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     EXPECT_EQ(Item(0).fullPathFileName, path);
     EXPECT_TRUE(Item(0).HasDifferingMedia());
     EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
+}
+
+/// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
+TEST_F(SessionFiles, AFilmThatWasRenderedAgainSinceItsUploadIsTheNewOne)
+{
+    const std::string path = home.Put("comp.mov", "640 480 100 former");
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(path);
+    item.ComputeHash();
+    item.transferAccount = CreateAccountForURL(URL("sftp://host/comp.mov"));
+    item.uploaded = true;
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    const auto open = [&] {
+        Program next;
+        EXPECT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        next.Operations().FinishOpening();
+        return next.State().playList.GetEntry(0);
+    };
+    EXPECT_TRUE(open().uploaded);
+
+    home.Put("comp.mov", "640 480 100 new");
+    const MovieListEntry opened = open();
+    EXPECT_EQ(opened.hash, ComputeFileFingerprint(path));
+    EXPECT_FALSE(opened.uploaded);
+
+    item.differingHash = item.localHash; // somebody who has not fetched the new one yet
+    item.hash = opened.hash;
+    home.Put("comp.mov", "640 480 100 former");
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    EXPECT_TRUE(open().HasDifferingMedia());
+    EXPECT_TRUE(open().uploaded) << "it can be fetched";
 }
 
 TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)

@@ -621,8 +621,8 @@ TEST_F(TransferTest, ADownloadWhoseLinkHasRunOutTakesTheNewOne)
         SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
     };
     receive("s3://films/a.mov?Expires=1");
+    ASSERT_TRUE(WaitFor([&] { return streams.size() == 1; })) << "it is looked for on this computer first";
     receive("s3://films/a.mov?Expires=2");
-    ASSERT_EQ(streams.size(), 1u);
     Finish(*streams[0], 0, DataStreamStatus::UnAuthorised);
     ASSERT_EQ(streams.size(), 2u);
     Finish(*streams[1], 0, DataStreamStatus::UnAuthorised);
