@@ -306,11 +306,12 @@ void OrderedMovieList::ResetAllFramePositions()
         entry.lastDisplayedFrame = 0;
 }
 
-void OrderedMovieList::SetSequenceFrameRate(float rate)
+void OrderedMovieList::SetSequenceFrameRate(float rate, MovieIndex only)
 {
     const Lock lock(mutex);
     for (auto& [movieIndex, entry] : movies)
-        if (entry.mediaKind == MediaKind_ImageSequence) {
+        if (entry.mediaKind == MediaKind_ImageSequence &&
+            (only == MovieIndex_Invalid || movieIndex == only)) {
             entry.framesPerSecond = entry.remoteInfo.framesPerSecond = rate;
             changes.Add(EntryChange::Work);
         }

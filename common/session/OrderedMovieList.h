@@ -112,7 +112,8 @@ public:
     void SetMoviePath(MovieIndex movieIndex, const std::string& path);
     void MarkAddedLocally(MovieIndex movieIndex);
     void ResetAllFramePositions();
-    void SetSequenceFrameRate(float rate); ///< of all image sequences
+    /// Of one image sequence, or of all.
+    void SetSequenceFrameRate(float rate, MovieIndex only = MovieIndex_Invalid);
     void UpdateAllSequenceCrcs();
     void ForgetEncryptedMediaFiles();
 

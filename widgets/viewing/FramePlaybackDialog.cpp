@@ -43,6 +43,7 @@ FramePlaybackDialog::FramePlaybackDialog(SessionFrame& frame) : ToolWindow(frame
                               least, most);
     };
     rate = add("Frame rate:", new wxChoice(this, wxID_ANY));
+    forOthers = add("", new wxCheckBox(this, wxID_ANY, Translated("Also for the other image sequences")));
     showRate = add("", new wxCheckBox(this, wxID_ANY, Translated("Show frame rate on the picture")));
     memory = add("Memory for frames (MB):", makeNumber(64, 65536));
     loadingThreads = add("Loading threads:", makeNumber(1, 16));
@@ -58,21 +59,24 @@ FramePlaybackDialog::FramePlaybackDialog(SessionFrame& frame) : ToolWindow(frame
     FitAndCentre();
 }
 
-/// Off line the rate of the sequence that is shown, which may be that of its session file. Else the user's
-/// own.
-static int GetSequenceRate(const SessionState& state)
+/// Reels of one session may run at different rates. Off line the window is about that of the shown sequence,
+/// which may be that of its session file. Else it is about the user's own, for sequences that are added.
+static MovieIndex FindShownSequence(const SessionState& state)
 {
-    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    const MovieIndex shown = state.currentMovieIndex;
+    const LockedEntry item = state.playList.GetLockedEntry(shown);
     const bool hasRate = item->mediaKind == MediaKind_ImageSequence && item->framesPerSecond >= 1;
-    return state.IsOffline() && hasRate ? static_cast<int>(std::lround(item->framesPerSecond))
-                                        : Preferences::GetInstance()->FramePlaybackFPS;
+    return state.IsOffline() && hasRate ? shown : MovieIndex_Invalid;
 }
 
 void FramePlaybackDialog::UpdateControls()
 {
     const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
     rates = {8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60};
-    shownRate = GetSequenceRate(State());
+    shownSequence = FindShownSequence(State());
+    shownRate = shownSequence == MovieIndex_Invalid
+                    ? preferences.FramePlaybackFPS
+                    : static_cast<int>(std::lround(State().playList.GetEntry(shownSequence).framesPerSecond));
     auto chosen = std::ranges::lower_bound(rates, shownRate);
     if (chosen == rates.end() || *chosen != shownRate)
         chosen = rates.insert(chosen, shownRate);
@@ -80,6 +84,9 @@ void FramePlaybackDialog::UpdateControls()
     for (const int each : rates)
         rate->Append(ToWx(FormatText("%d FPS", each)));
     rate->SetSelection(static_cast<int>(chosen - rates.begin()));
+
+    forOthers->SetValue(false);
+    forOthers->Enable(State().IsOffline()); // else the others have been told another one
 
     showRate->SetValue(preferences.FramePlaybackShowFPS);
     memory->SetValue(preferences.FramePlaybackCacheSize);
@@ -100,7 +107,8 @@ void FramePlaybackDialog::OnOk()
     }
     const int framesPerSecond = rates[rate->GetSelection()];
     Preferences& preferences = Preferences::GetInstance();
-    const bool isRateChosen = framesPerSecond != shownRate;
+    const bool isForAll = forOthers->GetValue();
+    const bool isRateChosen = framesPerSecond != shownRate || isForAll;
     if (isRateChosen)
         preferences->FramePlaybackFPS = framesPerSecond;
     preferences->FramePlaybackShowFPS = showRate->GetValue();
@@ -111,8 +119,9 @@ void FramePlaybackDialog::OnOk()
         static_cast<FloatRenderType>(floatingPoint->GetSelection());
     preferences->FramePlaybackRegEX = typed;
     preferences.Save();
-    if (isRateChosen && State().IsOffline()) // the others have been told another one
-        State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond));
+    if (isRateChosen && State().IsOffline() && (isForAll || shownSequence != MovieIndex_Invalid))
+        State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond),
+                                              isForAll ? MovieIndex_Invalid : shownSequence);
     Hide();
 
     // Media reads these settings when it is opened.

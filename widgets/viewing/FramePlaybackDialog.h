@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "widgets/viewing/ToolWindow.h"
 
 #include <vector>
@@ -23,7 +24,9 @@ private:
 
     std::vector<int> rates; ///< of the entries of `rate`
     int shownRate = 0;      ///< chosen there when the window was opened; only another one is stored
+    MovieIndex shownSequence = MovieIndex_Invalid; ///< whose rate it is; invalid for the user's own
     wxChoice* rate;
+    wxCheckBox* forOthers;
     wxCheckBox* showRate;
     wxSpinCtrl* memory;
     wxSpinCtrl* loadingThreads;

@@ -1,6 +1,7 @@
 #include "tests/widgets/viewing/ViewingWindows.h"
 
 #include <wx/button.h>
+#include <wx/checkbox.h>
 #include <wx/choice.h>
 #include <wx/textctrl.h>
 
@@ -56,4 +57,34 @@ TEST_F(FramePlaybackSettings, ASequenceKeepsItsRateUntilAnotherOneIsChosen)
     ChooseItem(rate, "30 FPS");
     EXPECT_EQ(confirm(), std::pair(30.0f, 30));
     EXPECT_FALSE(state.IsSaved()) << "the file would bring the former rate back";
+}
+
+/// A silent film runs at 16 or 18 frames a second, and the next reel at 24.
+TEST_F(FramePlaybackSettings, AnotherRateLeavesTheOtherSequencesAloneUnlessTheyAreToTakeItToo)
+{
+    AddCard(0, 0x808080);
+    AddCard(1, 0x404040);
+    SessionState& state = *controller->GetState();
+    state.phase = SessionPhase::Local;
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        state.playList.ChangeEntry(movie, [](MovieListEntry& item) {
+            item.mediaKind = MediaKind_ImageSequence;
+            item.framesPerSecond = 18;
+        });
+    const auto choose = [&](const char* rate, bool isForOthers) {
+        wxWindow& dialog = Open(Command_FramePlayback, "Frame Playback");
+        ChooseItem(Find<wxChoice>(dialog, "Frame rate:"), rate);
+        auto& forOthers = Find<wxCheckBox>(dialog, "Also for the other image sequences");
+        EXPECT_FALSE(forOthers.GetValue());
+        forOthers.SetValue(isForOthers);
+        Click(FindButton(dialog, "OK"));
+        WaitFor([&] { return !dialog.IsShown(); });
+        return std::pair(GetItem(0).framesPerSecond, GetItem(1).framesPerSecond);
+    };
+    state.currentMovieIndex = 1;
+    EXPECT_EQ(choose("24 FPS", false), std::pair(18.0f, 24.0f));
+    EXPECT_EQ(choose("24 FPS", true), std::pair(24.0f, 24.0f));
+
+    state.playList.ChangeEntry(1, [](MovieListEntry& film) { film.mediaKind = MediaKind_Movie; });
+    EXPECT_EQ(choose("16 FPS", false).first, 24) << "a film is shown: the rate is for new sequences";
 }
