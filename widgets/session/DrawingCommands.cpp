@@ -77,9 +77,10 @@ void AttachDrawingCommands(SessionFrame& frame)
 {
     frame.GetMovieWindow().EnableTools(frame.GetSessionController());
 
-    const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
-    // Also while a film plays without its drawings: one chooses the tool and then pauses. And what is typed
-    // for a text box that was drawn too early runs no shortcuts only if the text tool is the chosen one.
+    // Also while a film plays without its drawings: one chooses tool and brush, and then pauses. And what is
+    // typed for a text box that was drawn too early runs no shortcuts only if the text tool is the chosen
+    // one.
+    const auto mayDraw = [&frame] { return CommandState{frame.MayDraw()}; };
     for (const ToolEntry& tool : toolTable) {
         const auto getState = [&frame, tool] {
             return CommandState{frame.MayDraw() && (tool.tool != Tool_Zoom || frame.IsMediaOpen())};

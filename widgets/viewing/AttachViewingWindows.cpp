@@ -15,7 +15,7 @@
 static void AttachColourPicker(SessionFrame& frame)
 {
     using Mode = ColourPickerDialog::Mode;
-    const auto mayDraw = [&frame] { return CommandState{frame.MayDrawNow()}; };
+    const auto mayDraw = [&frame] { return CommandState{frame.MayDraw()}; }; // as with the tools
     const auto edit = [&frame](Mode mode) { ColourPickerDialog::instance.Open(frame).Edit(mode); };
     frame.Attach(Command_DrawingColour, {mayDraw, [edit] { edit(Mode::LineColour); }});
     frame.Attach(Command_TextColour, {mayDraw, [&frame, edit] {

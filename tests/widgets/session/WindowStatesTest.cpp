@@ -29,20 +29,20 @@
 
 using testing::HasSubstr;
 
-TEST_F(SessionWindow, TheDrawingColourComesBackAfterPlayingAndTheToolsStay)
+TEST_F(SessionWindow, AControlOfTheBarComesBackWithItsCommandAfterPlaying)
 {
     EXPECT_FALSE(frame->StateOf(Command_ZoomTool).enabled);
     EXPECT_TRUE(frame->StateOf(Command_PencilTool).enabled);
     AddFilm(0, Demo("test_video_1.mov"));
     const wxWindow& chooser = *frame->FindWindow(Command_ChooseTool);
-    const wxWindow& colour = Find(*frame, "Drawing Colour");
-    frame->Attach(Command_DrawingColour, {[&] { return CommandState{frame->MayDrawNow()}; }, {}});
+    const wxWindow& notes = Find(*frame, "Notes");
+    frame->Attach(Command_ShowNotes, {[&] { return CommandState{frame->MayDrawNow()}; }, {}});
     frame->RunCommand(Command_Play);
     frame->UpdateUserInterface();
     EXPECT_TRUE(chooser.IsEnabled());
-    EXPECT_FALSE(colour.IsEnabled());
+    EXPECT_FALSE(notes.IsEnabled());
     communication.Say("other", "STATE;0;5");
-    EXPECT_TRUE(colour.IsEnabled());
+    EXPECT_TRUE(notes.IsEnabled());
 }
 
 /// Its user writes a mail while somebody else goes to an item that is missing here.

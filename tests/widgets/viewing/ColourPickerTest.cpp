@@ -54,6 +54,20 @@ TEST_F(ColourPicker, TheWheelHasRedOnTheLeftAndTheOthersAreTold)
     EXPECT_EQ(swatch.Green(), GetGround(picker).Green() * 127 / 255);
 }
 
+/// One gets the brush ready while all look at the film, and then pauses.
+TEST_F(ColourPicker, OpensWhileAFilmPlaysAndTheKeysOfTheBrushWork)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    frame->RunCommand(Command_Play);
+    ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    ASSERT_FALSE(frame->MayDrawNow());
+    Preferences::GetInstance()->LineThickness = 2;
+    frame->GetMovieWindow().SetFocus();
+    Type(']');
+    EXPECT_TRUE(WaitFor([&] { return Preferences::GetInstance()->LineThickness == 4; }));
+    Open(Command_DrawingColour);
+}
+
 TEST_F(ColourPicker, SpectrumAndSlidersSetTheColour)
 {
     wxWindow& picker = Open(Command_DrawingColour);
