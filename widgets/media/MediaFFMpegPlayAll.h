@@ -9,6 +9,8 @@ class MediaFFMpegPlayAll : public MediaFFMpeg
 {
 public:
     explicit MediaFFMpegPlayAll(EncryptionKeys keys); ///< for the encrypted ones among the films
+    /// The threads end while this is still whole: they call what this class may override.
+    ~MediaFFMpegPlayAll() override { Close(); }
 
     bool Probe(const std::string& path, MovieListEntry& entry) override;
     void Open(const std::string& path, int frame, const MediaOpenOptions& options,
