@@ -14,6 +14,7 @@
 #include "tests/support/StoredItem.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <functional>
 #include <memory>
@@ -102,7 +103,7 @@ public:
     }
 
     IMediaProbe* realProbe = nullptr;
-    int count = 0;
+    std::atomic<int> count = 0; ///< workers read several files at once
     std::function<void()> onProbe = [] {};
 };
 
