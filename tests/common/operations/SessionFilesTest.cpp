@@ -691,7 +691,7 @@ TEST_F(SessionFiles, AFilmThatWasRenderedAgainSinceItsUploadIsTheNewOne)
     EXPECT_EQ(opened.hash, ComputeFileFingerprint(path));
     EXPECT_FALSE(opened.uploaded);
 
-    item.differingHash = item.localHash; // somebody who has not fetched the new one yet
+    item.copy.differsUnasked = true; // somebody who has not fetched the new one yet
     item.hash = opened.hash;
     home.Put("comp.mov", "640 480 100 former");
     home.Put("evening.qvj", WriteSessionXml(saved));
