@@ -11,6 +11,7 @@ struct AddedFile {
     MediaContent content;
     std::string decipheredHash;  ///< of a download of an encrypted session: that of the media in it
     std::string savedHash;       ///< the one that it had when its session was saved, if it comes from a file
+    std::string standsInFor;     ///< the name of the item that it was a proxy of then
     bool differsUnasked = false; ///< the others had other pictures then
     int savedMovieIndex = -1;
     MovieIndex fetchedFor = MovieIndex_Invalid; ///< this item has it already: only copies of others count

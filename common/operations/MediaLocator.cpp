@@ -808,6 +808,7 @@ FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOp
     return ClassifyMovieToAdd({.path = read.path,
                                .content = read.entry.copy,
                                .savedHash = options.hash,
+                               .standsInFor = options.standInHash.empty() ? "" : options.fileName,
                                .differsUnasked = options.differsUnasked,
                                .savedMovieIndex = options.savedMovieIndex});
 }
@@ -820,6 +821,8 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     MovieListEntry added;
     added.fileMovieIndex = file.savedMovieIndex;
     added.SetFullPath(file.path);
+    if (!file.standsInFor.empty())
+        added.fileName = file.standsInFor;
     for (MovieListEntry& item : items) {
         const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
         std::string& path = item.fullPathFileName;

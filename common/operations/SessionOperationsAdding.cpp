@@ -183,11 +183,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     if (path.empty()) {
         match = FindDescribedItem(controller, givenPath, options);
     } else {
-        match = readAhead ? readAhead->match
-                          : locator.ClassifyMovieToAdd({.path = path,
-                                                        .savedHash = options.hash,
-                                                        .differsUnasked = options.differsUnasked,
-                                                        .savedMovieIndex = options.savedMovieIndex});
+        match = readAhead ? readAhead->match : locator.ClassifyMovieToAdd({.path = path}, options);
         while (!Worker::IsCallerStopped() && !locator.TakeMatch(match))
             match = locator.ClassifyMovieToAdd(match.file);
     }

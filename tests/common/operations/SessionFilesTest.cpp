@@ -636,6 +636,29 @@ TEST_F(SessionFiles, AProxyStandsInForItsItemWhereverItIsSaved)
     EXPECT_EQ(studio.State().GetDisplayStore()->GetMovieMarkerText(0), "too dark");
 }
 
+/// Their endings are others than those of the studio's scans. The client has lost the connection and joins
+/// again.
+TEST_F(SessionFiles, AProxyOfScansComesBackInASessionThatHasTheScans)
+{
+    const std::string proxy = home.Put("client/reel_0001.jpg", "64 48 1");
+    home.Put("client/reel_0002.jpg", "64 48 1");
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(proxy);
+    item.ComputeHash();
+    item.fileName = "reel_0001.dpx";
+    item.hash = ComputeFileFingerprint(home.Put("studio/reel_0001.dpx", "2048 1556 1"));
+    home.Put("client.qvj", WriteSessionXml(saved));
+
+    Say("NEW_MOVIES_V13;1;0/0/\"reel_0001.dpx\"/16#" + item.hash);
+    Say("PLAYLIST;1;0");
+    ASSERT_EQ(operations.OpenSessionFile(home / "client.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    EXPECT_EQ(Item(0).fullPathFileName, proxy);
+    EXPECT_THAT(Sent(), testing::Contains("MOVIE_LOCATED;0"));
+}
+
 /// The others have had a longer one since. Who saves the session may open it for all of them the next day.
 TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
 {
