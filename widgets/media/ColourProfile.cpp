@@ -131,12 +131,12 @@ std::optional<ColourProfile> ColourProfile::Read(std::string_view data)
         const auto curve = ReadCurve(FindEntry(data, curves[channel]));
         if (primary.size() < 20 || !curve)
             return {};
-        profile.light[channel] = *curve;
         for (size_t row = 0; row < 3; ++row) {
             double share = 0;
             for (size_t i = 0; i < 3; ++i)
                 share += toScreen[row][i] * ReadFraction(primary, 8 + i * 4);
-            profile.matrix[row][channel] = static_cast<float>(share);
+            for (size_t number = 0; number < curve->size(); ++number)
+                profile.light[channel][number][row] = static_cast<float>(share * 65535) * (*curve)[number];
             difference = std::max(difference, std::abs(share - (row == channel ? 1 : 0)));
         }
     }
@@ -146,21 +146,20 @@ std::optional<ColourProfile> ColourProfile::Read(std::string_view data)
 
 void ColourProfile::Apply(FIBITMAP* picture) const
 {
-    const std::vector<unsigned char>& numbers = GetScreenNumbers();
+    const unsigned char* const numbers = GetScreenNumbers().data();
     const unsigned width = FreeImage_GetWidth(picture);
     for (unsigned y = 0; y < FreeImage_GetHeight(picture); ++y) {
         BYTE* pixel = FreeImage_GetScanLine(picture, static_cast<int>(y));
         for (unsigned x = 0; x < width; ++x, pixel += 3) {
-            const float red = light[0][pixel[FI_RGBA_RED]];
-            const float green = light[1][pixel[FI_RGBA_GREEN]];
-            const float blue = light[2][pixel[FI_RGBA_BLUE]];
-            const auto toNumber = [&](const std::array<float, 3>& row) {
-                const float sum = row[0] * red + row[1] * green + row[2] * blue;
-                return numbers[static_cast<size_t>(std::clamp(sum, 0.0f, 1.0f) * 65535 + 0.5f)];
-            };
-            pixel[FI_RGBA_RED] = toNumber(matrix[0]);
-            pixel[FI_RGBA_GREEN] = toNumber(matrix[1]);
-            pixel[FI_RGBA_BLUE] = toNumber(matrix[2]);
+            const auto& red = light[0][pixel[FI_RGBA_RED]];
+            const auto& green = light[1][pixel[FI_RGBA_GREEN]];
+            const auto& blue = light[2][pixel[FI_RGBA_BLUE]];
+            std::array<int, 4> sum{};
+            for (size_t i = 0; i < sum.size(); ++i)
+                sum[i] = static_cast<int>(std::clamp(red[i] + green[i] + blue[i], 0.0f, 65535.0f));
+            pixel[FI_RGBA_RED] = numbers[static_cast<size_t>(sum[0])];
+            pixel[FI_RGBA_GREEN] = numbers[static_cast<size_t>(sum[1])];
+            pixel[FI_RGBA_BLUE] = numbers[static_cast<size_t>(sum[2])];
         }
     }
 }

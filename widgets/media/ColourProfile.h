@@ -10,8 +10,9 @@ struct FIBITMAP;
 
 /// How the numbers of a picture in RGB become those of a usual screen (sRGB).
 struct ColourProfile {
-    std::array<std::array<float, 256>, 3> light; ///< of each number: linear, by channel
-    std::array<std::array<float, 3>, 3> matrix;  ///< from this light to the screen's, row by row
+    /// What each number of each channel adds to the screen's red, green and blue light, which goes up to
+    /// 65535. The fourth lets the processor add all of them at once.
+    std::array<std::array<std::array<float, 4>, 256>, 3> light;
 
     /// Nothing for damaged profiles, those of printers and scanners, and those with the screen's own
     /// primaries: what was taken from a film tells the film's curve, and would no longer look like it.

@@ -175,7 +175,14 @@ template <class Load> Image LoadRobust(int format, int flags, Load load)
     Image header(load(flags | FIF_LOAD_NOPIXELS));
     if (!header || !IsSaneSize(FreeImage_GetWidth(header.get()), FreeImage_GetHeight(header.get())))
         return {};
-    return flags & FIF_LOAD_NOPIXELS ? std::move(header) : Image(load(flags));
+    if (flags & FIF_LOAD_NOPIXELS)
+        return header;
+    Image picture(load(flags));
+    // A photograph that is turned upright loses its colour profile.
+    const FIICCPROFILE* const profile = FreeImage_GetICCProfile(header.get());
+    if (picture && profile->size > 0)
+        FreeImage_CreateICCProfile(picture.get(), profile->data, static_cast<long>(profile->size));
+    return picture;
 }
 
 /// A bitmap of the type with the same size, filled row by row by `convert(source row, target row, width)`.

@@ -129,6 +129,17 @@ void WriteGreyTiff(const std::string& path, uint16_t colours, uint16_t bits, uin
     TIFFClose(file);
 }
 
+/// The photograph as a camera saves it that is held upright.
+std::string HoldUpright(const std::string& path)
+{
+    using namespace std::string_literals;
+    const std::string orientation = "\xff\xe1\x00\x22"
+                                    "Exif\0\0"
+                                    "MM\0*\0\0\0\x08"
+                                    "\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0"s;
+    return TestHome::Slurp(path).insert(2, orientation);
+}
+
 /// With these primaries in the light of daylight indoors, each as red, green and blue have it, and a gamma
 /// of 2.2.
 std::string MakeProfile(const std::array<std::array<double, 3>, 3>& primaries)
@@ -187,14 +198,7 @@ TEST_F(StillImage, EightBitPicturesKeepEveryPixel)
 /// The camera was held upright, its file says.
 TEST_F(StillImage, PhotographsStandUpright)
 {
-    std::string photograph = TestHome::Slurp(Save(MakePattern(64, 32), FIF_JPEG, home / "lying.jpg"));
-    using namespace std::string_literals;
-    const std::string orientation = "\xff\xe1\x00\x22"
-                                    "Exif\0\0"
-                                    "MM\0*\0\0\0\x08"
-                                    "\0\x01\x01\x12\0\x03\0\0\0\x01\0\x06\0\0\0\0\0\0"s;
-    photograph.insert(2, orientation);
-    home.Put("upright.jpg", photograph);
+    home.Put("upright.jpg", HoldUpright(Save(MakePattern(64, 32), FIF_JPEG, home / "lying.jpg")));
     ASSERT_TRUE(Open(home / "upright.jpg"));
     EXPECT_EQ(media.GetWidth(), 32);
     EXPECT_EQ(media.GetHeight(), 64);
@@ -326,9 +330,11 @@ TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
     };
     for (const auto& [profile, colour, shown] : cases) {
         const Image picture = paint(colour, profile);
-        for (const std::string& path : {Save(picture, FIF_PNG, home / "a.png"),
-                                        Save(picture, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB),
-                                        Save(picture, FIF_TIFF, home / "a.tif")}) {
+        const std::string photograph = Save(picture, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB);
+        home.Put("upright.jpg", HoldUpright(photograph));
+        for (const std::string& path :
+             {Save(picture, FIF_PNG, home / "a.png"), Save(picture, FIF_TIFF, home / "a.tif"), photograph,
+              home / "upright.jpg"}) {
             SCOPED_TRACE(testing::Message() << path << ", red " << int{colour.rgbRed});
             ASSERT_TRUE(Open(path));
             for (const int shift : {0, 8, 16})
