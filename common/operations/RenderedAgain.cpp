@@ -121,8 +121,6 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     if (item.outFrame != former.outFrame)
         sender.SendSetMoviePlayRange(room, movie, item.inFrame, item.outFrame, item.playOnlyRange);
 
-    if (item.hash == former.hash) // an uncompressed picture was painted over
-        return;
     // Of several versions that begin alike, the first one is meant.
     const std::vector<MovieIndex> alike = playList.FindMovieIndexesByHash(former.hash);
     if (!alike.empty() && alike.front() < movie)
