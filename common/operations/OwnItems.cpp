@@ -1,5 +1,6 @@
 #include "common/operations/OwnItems.h"
 
+#include "common/foundations/Text.h"
 #include "common/operations/NewItem.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/session/OrderedMovieList.h"
@@ -11,13 +12,14 @@ namespace
 {
 
 /// Each link to a file is signed anew, and a file that nobody has fetched yet has no fingerprint.
+/// Uncompressed boards share theirs.
 std::vector<std::pair<std::string, std::string>> GetMarks(const MovieListEntry& item)
 {
     std::vector<std::pair<std::string, std::string>> marks;
+    if (!item.hash.empty())
+        marks.emplace_back(item.fileName, item.hash + FormatText(" %d", item.movieIndex.ToNumber()));
     if (const URL& address = item.transferAccount->url; !address.IsEmpty())
         marks.emplace_back(item.fileName, address.GetHostAndPath());
-    if (!item.hash.empty())
-        marks.emplace_back(item.fileName, item.hash);
     return marks;
 }
 
@@ -44,10 +46,14 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
     Room& left = rooms[room];
     left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
     for (const MovieListEntry& item : playList.CopyMovies()) {
-        if (!item.addedLocally && item.ftrackAssetVersionId.empty() && item.nimDailiesId == -1)
+        const bool isKept = !item.IsRefFile() && !item.IsEncryptedKind(); // else it goes with the session
+        const std::string path = isKept ? item.fullPathFileName : "";
+        if (path.empty() && !item.addedLocally && item.ftrackAssetVersionId.empty() &&
+            item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            left.items.insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
+            left.items.insert_or_assign(mark,
+                                        Knowledge{path, item.copy, item.addedLocally, GetTrackerIds(item)});
     }
 }
 
@@ -64,6 +70,10 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
                 const AddMovieOptions& ids = known->second.trackerIds;
                 item.addedLocally = item.addedLocally || known->second.addedLocally;
                 AdoptTrackerIds(item, ids);
+                if (item.fullPathFileName.empty()) { // else it was found meanwhile
+                    item.missingFilePath = known->second.path;
+                    item.copy = known->second.copy;
+                }
                 if (item.shotgunVersionId ==
                     ids.shotgunVersionId) // everybody is told that, but not its playlist
                     item.shotgunPlayListId = ids.shotgunPlayListId;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/session/AddMovieOptions.h"
+#include "common/session/MediaContent.h"
 
 #include <map>
 #include <set>
@@ -9,9 +10,10 @@
 
 class OrderedMovieList;
 
-/// What only this user knows of a session's items: which they have brought in, so that they renew the links
-/// to them, to what each belongs at a tracker, and which of ShotGrid's Versions were taken out. A room's
-/// history does not tell that, and whoever enters the room again, after a lost connection, goes on as before.
+/// What only this user knows of a session's items: where their files are here, some of which the user has
+/// chosen, which items they have brought in, so that they renew the links to them, to what each belongs at a
+/// tracker, and which of ShotGrid's Versions were taken out. A room's history does not tell that, and whoever
+/// enters the room again, after a lost connection, goes on as before.
 /// GUI thread.
 class OwnItems
 {
@@ -22,10 +24,12 @@ public:
 
 private:
     struct Knowledge {
+        std::string path; ///< empty: the file was missing
+        MediaCopy copy;   ///< what was in it
         bool addedLocally = false;
         AddMovieOptions trackerIds; ///< nothing else is set
     };
-    /// By the item's name, and its place on the internet or its fingerprint.
+    /// By the item's name, and its place on the internet or its number with its fingerprint.
     using Items = std::map<std::pair<std::string, std::string>, Knowledge>;
     struct Room {
         Items items;

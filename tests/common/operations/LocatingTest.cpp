@@ -338,6 +338,29 @@ TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
                                     testing::StartsWith("MOVIE_INFO_V21;2;1920;1080;99")));
 }
 
+/// Nothing else would find a proxy.
+TEST_F(Locating, WhoeverEntersASessionAgainHasTheFilesThatTheyHadChosen)
+{
+    std::string paths[] = {home.Put("proxies/small.mov", other), home.Put("1/board.tif", MakeBoard('1')),
+                           home.Put("2/board.tif", MakeBoard('2'))};
+    for (const MovieIndex movie : MovieIndexes{1, 2}) {
+        SetContent(movie, MakeBoard(movie == 1 ? '1' : '2'));
+        Item(movie).fileName = "board.tif";
+    }
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        ASSERT_TRUE(locator.GiveFile(movie, paths[movie.ToNumber()]));
+    controller.SetSessionAddress("left@offline");
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+        Item(movie).fullPathFileName.clear();
+        Item(movie).copy = {};
+    }
+    Preferences::GetInstance()->LastDirectory.clear();
+    controller.SetSessionAddress("key@rooms");
+    Say("REPLAY_STOP_V13", "me");
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        EXPECT_EQ(Locate(movie, {}), paths[movie.ToNumber()]);
+}
+
 TEST_F(Locating, KnowsWhatAnAddedFileMeans)
 {
     home.Put("x", clip);
