@@ -18,13 +18,23 @@ namespace
 constexpr StatusTextOperations::Rgb darkRed = {128, 0, 0};
 constexpr double timedTextMs = 5000;
 
-/// The current item, and the films that it plays if it is a sequence.
+/// The item that is shown beside the current one. A 360-degree view shows that one alone.
+MovieIndex GetComparedItem(const SessionState& state)
+{
+    return state.view.Copy().is360 ? MovieIndex_Invalid
+                                   : state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
+}
+
+/// The current item and the compared one, and the films that they play if they are sequences.
 std::vector<MovieIndex> CollectShownItems(const SessionState& state)
 {
-    std::vector<MovieIndex> shown = {state.currentMovieIndex};
-    if (const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex))
-        for (const SequenceMember& member : item->members)
-            shown.push_back(member.movieIndex);
+    std::vector<MovieIndex> shown;
+    for (const MovieIndex movie : {state.currentMovieIndex.load(), GetComparedItem(state)}) {
+        shown.push_back(movie);
+        if (const LockedEntry item = state.playList.GetLockedEntry(movie))
+            for (const SequenceMember& member : item->members)
+                shown.push_back(member.movieIndex);
+    }
     std::erase_if(shown, [&](MovieIndex movie) { return !state.playList.IsMovieIndexValid(movie); });
     return shown;
 }
@@ -104,13 +114,12 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {text, darkRed};
     if (const std::string text = controller.GetView().DescribeTrouble(); !text.empty())
         return {text, darkRed};
+    // Of the current item the picture says so. Without the compared one, it looks as if nothing was compared.
+    if (state.IsInRoom() && !HasUserLocatedMovie(state, state.ownUserId.Copy(), GetComparedItem(state)))
+        return {"You are missing the media file that this one is compared with.", darkRed};
     int missing = 0;
     for (const MovieIndex movie : shown)
         missing = std::max(missing, CountParticipantsWithoutMovie(state, movie));
-    if (!state.view.Copy().is360) { // who lacks the second of two compared items sees the first one alone
-        const MovieIndex compared = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
-        missing = std::max(missing, CountParticipantsWithoutMovie(state, compared));
-    }
     if (missing == 1)
         return {"One participant has not located this media file.", darkRed};
     if (missing > 1)

@@ -279,6 +279,8 @@ TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
     EXPECT_EQ(view.status, "One participant has not located this media file.");
     Say("MOVIE_LOCATED;1");
     EXPECT_EQ(view.status, "");
+    Say("MOVIE_UNLOCATED;1", "me");
+    EXPECT_EQ(view.status, "You are missing the media file that this one is compared with.");
 }
 
 TEST_F(Controller, TellsThatSomebodyLacksAFilmOfTheSequence)

@@ -190,8 +190,9 @@ TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0")) << "the others see who lacks them";
     EXPECT_EQ(Item(0).fullPathFileName, path);
     EXPECT_EQ(view.media, path);
+    Item(1).linkedHash = Item(0).hash;
     Item(2).members = {{path, 0}};
-    for (const int shown : {0, 2}) { // itself, and a sequence that plays it
+    for (const int shown : {0, 1, 2}) { // itself, a film that is compared with it, a sequence that plays it
         state.currentMovieIndex = MovieIndex::FromNumber(shown);
         controller.GetStatusText().SetStatusText("");
         EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.") << shown;
