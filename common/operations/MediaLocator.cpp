@@ -372,12 +372,18 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         const auto running = searches.find(serial);
         if (running == searches.end() || running->second.work != promise)
             return;
-        const auto waiting = std::move(searches.extract(running).mapped().waiting);
-        if (const Result now = FindItem(movie); !now || now->registrationSerial != serial)
+        const RunningSearch search = std::move(searches.extract(running).mapped());
+        const auto tellAll = [waiting = search.waiting](bool isFound) {
+            for (const auto& tell : waiting)
+                tell(isFound);
+        };
+        const Result now = FindItem(movie);
+        if (!now || now->registrationSerial != serial)
             return;
-        const bool isFound = result.get() && TakeFile(*result.get());
-        for (const auto& tell : waiting)
-            tell(isFound);
+        if (now->hash == search.hash)
+            tellAll(result.get() && TakeFile(*result.get()));
+        else if (const Search again = LocateMovieSoon(movie, tellAll); again != Search::Running)
+            tellAll(again == Search::Found); // it was rendered again, and the former pictures will not do
     };
     searching.Add([this, item = *item, folders = GetUsualFolders(), promise, finish] {
         Result found;

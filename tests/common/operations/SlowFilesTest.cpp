@@ -311,6 +311,21 @@ TEST_F(SlowFiles, ASearchIsNotEndedByTheOneBeforeIt)
     EXPECT_TRUE(WaitFor([&] { return isFound; }));
 }
 
+/// Who joins hears of all renderings at once, and may have a former one.
+TEST_F(SlowFiles, TheFormerPicturesWillNotDoWhenAFilmIsRenderedAgainWhileItIsLookedFor)
+{
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
+    std::optional<bool> isFound;
+    EXPECT_EQ(controller.GetLocator().LocateMovieSoon(0, [&](bool found) { isFound = found; }),
+              MediaLocator::Search::Running);
+    Say("MOVIE_HASH;0;16#new;undefined");
+    diskAnswers.set_value();
+    ASSERT_TRUE(WaitFor([&] { return isFound.has_value(); }));
+    EXPECT_FALSE(*isFound);
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
+}
+
 TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
 {
     std::promise<void> diskAnswers = AddItemOnSlowDisk();
