@@ -20,6 +20,8 @@ void SetUpPictureMemory()
     // The packets of a film are smaller. Each one is read into the memory of the one before, since fresh
     // pages cost more than reading the packet does. Only the large ones are moved on (MoveToOwnPages).
     mallopt(M_TRIM_THRESHOLD, 4 << 20);
+    // Each heap keeps free memory of its own. Left to itself, the library makes one for nearly every thread.
+    mallopt(M_ARENA_MAX, 8);
 }
 
 void MoveToOwnPages(AVPacket& packet)
