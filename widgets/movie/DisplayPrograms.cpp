@@ -5,6 +5,7 @@
 #include "common/graphics/GlFunctions.h"
 
 #include <cstdlib>
+#include <malloc.h>
 #include <string>
 #include <utility>
 
@@ -55,6 +56,13 @@ bool Link(GLuint program)
     return linked;
 }
 
+/// What GL compiles with takes several megabytes. It comes back when another program is compiled.
+void ReleaseCompiler()
+{
+    glReleaseShaderCompiler();
+    malloc_trim(0);
+}
+
 GLenum GetTarget(const DisplayLut::Table& table)
 {
     return table.dimensions == 1 ? GL_TEXTURE_1D : table.dimensions == 2 ? GL_TEXTURE_2D : GL_TEXTURE_3D;
@@ -102,6 +110,7 @@ unsigned DisplayPrograms::Build(ShaderSteps steps) const
         glDeleteProgram(program);
         return 0;
     }
+    ReleaseCompiler();
     glUseProgram(program);
     const std::pair<const char*, int> units[] = {
         {"texels", 0}, {"texels_y", 0}, {"texels_u", 1}, {"texels_v", 2}, {"lut1d", gradingUnit}};
