@@ -58,6 +58,8 @@ MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
     window.Bind(wxEVT_LEAVE_WINDOW, &MovieInput::OnLeave, this);
     window.Bind(wxEVT_MOUSEWHEEL, &MovieInput::OnWheel, this);
     window.Bind(wxEVT_RIGHT_DOWN, &MovieInput::OnRightDown, this);
+    window.GetParent()->Bind(wxEVT_LEFT_DOWN, &MovieInput::OnButtonBehind, this);
+    window.GetParent()->Bind(wxEVT_LEFT_UP, &MovieInput::OnButtonBehind, this);
     window.Bind(wxEVT_KEY_DOWN, &MovieInput::OnKey, this);
     window.Bind(wxEVT_KEY_UP, &MovieInput::OnKey, this);
     window.Bind(wxEVT_MOUSE_CAPTURE_LOST, &MovieInput::OnCaptureLost, this);
@@ -311,8 +313,25 @@ void MovieInput::OnLeftUp(wxMouseEvent& event)
     DropReleasedGesture();
     if (isPressed)
         EndGesture(MakeEvent(event));
-    else if (controller->GetState()->drawingTool == Tool_Text && IsFar(event.GetPosition(), lastPosition))
+    else
+        NoteRefusedDrag(event);
+}
+
+void MovieInput::NoteRefusedDrag(const wxMouseEvent& release)
+{
+    if (controller->GetState()->drawingTool == Tool_Text && IsFar(release.GetPosition(), lastPosition))
         textKeys.NoteRefusedTextBox();
+}
+
+/// The picture is hidden for a moment when a colleague goes on to a film that is first looked for here. A
+/// drag then falls on what stands behind it.
+void MovieInput::OnButtonBehind(wxMouseEvent& event)
+{
+    event.Skip();
+    if (event.LeftDown())
+        lastPosition = event.GetPosition();
+    else
+        NoteRefusedDrag(event);
 }
 
 /// The window has let the mouse go by itself: other media was opened, and the gesture belonged to the old

@@ -41,6 +41,8 @@ private:
 
     void OnLeftDown(wxMouseEvent& event);
     void OnLeftUp(wxMouseEvent& event);
+    void NoteRefusedDrag(const wxMouseEvent& release);
+    void OnButtonBehind(wxMouseEvent& event);
     void OnDoubleClick(wxMouseEvent& event);
     void OnMotion(wxMouseEvent& event);
     void OnEnter(wxMouseEvent& event);

@@ -439,6 +439,22 @@ TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 0; })) << "to draw there";
 }
 
+TEST_F(DrawingTest, ATextForABoxThatWasDrawnWhileAFilmWasLookedForRunsNoShortcuts)
+{
+    frame->RunCommand(Command_TextTool);
+    Window().Hide(); // as when a colleague goes on to a film that nobody has shown here yet
+    RunFor(100);
+    ::Drag(*Window().GetParent(), {{100, 80}, {200, 150}, {380, 230}});
+    Window().Show();
+    Window().SetFocus();
+    RunFor(100);
+    TakeLines();
+    TypeText("im Bild");
+    RunFor(100);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+}
+
 TEST_F(DrawingTest, ANoteInWhichNothingWasTypedGoes)
 {
     for (const std::string text : {"", " "}) { // whoever wanted to play the film has pressed Space
