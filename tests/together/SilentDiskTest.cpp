@@ -75,6 +75,11 @@ protected:
         std::this_thread::sleep_for(std::chrono::seconds(1));
         return IsPictureShown();
     }
+    /// It may join the playlist later than the picture.
+    static bool ShowNextFilm()
+    {
+        return WaitUntil([] { return !IsPictureShownAfter("Next"); });
+    }
     static void Draw()
     {
         (void)!std::system(("xdotool search --onlyvisible --name '" + std::string(mainWindow) +
@@ -145,8 +150,7 @@ TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAnd
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    Press(mainWindow, "Next");
-    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    ASSERT_TRUE(ShowNextFilm());
     GoAway();
     ASSERT_TRUE(WaitUntil([this] {
         Press(mainWindow, "End");
@@ -240,8 +244,7 @@ TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
     Program program({"--add=" + far, "--add=" + near}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    Press(mainWindow, "Next");
-    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    ASSERT_TRUE(ShowNextFilm());
     GoAway();
     Choose("ctrl+shift+a", "^Add Files", picture);
     EXPECT_TRUE(WaitUntil([] {
@@ -419,8 +422,7 @@ TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    Press(mainWindow, "Next");
-    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    ASSERT_TRUE(ShowNextFilm());
     Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
     ASSERT_TRUE(WaitUntil([this] { return HasSaved(".part"); }));
     GoAway();
@@ -441,8 +443,7 @@ TEST_F(SilentDisk, ForExportedFilmsIsNotWaitedForWithoutAnEnd)
     Program program({"--add=" + picture, "--add=" + near}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    Press(mainWindow, "Next");
-    ASSERT_TRUE(WaitUntil([] { return !IsPictureShown(); }));
+    ASSERT_TRUE(ShowNextFilm());
     Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
     ASSERT_TRUE(WaitUntil([this] { return HasSaved(".part", "drive"); }));
     GoAway();
