@@ -58,8 +58,7 @@ MovieInput::MovieInput(MovieWindowDisplay& window, IMovieWindowOwner& owner,
     window.Bind(wxEVT_LEAVE_WINDOW, &MovieInput::OnLeave, this);
     window.Bind(wxEVT_MOUSEWHEEL, &MovieInput::OnWheel, this);
     window.Bind(wxEVT_RIGHT_DOWN, &MovieInput::OnRightDown, this);
-    window.GetParent()->Bind(wxEVT_LEFT_DOWN, &MovieInput::OnButtonBehind, this);
-    window.GetParent()->Bind(wxEVT_LEFT_UP, &MovieInput::OnButtonBehind, this);
+    window.GetParent()->Bind(wxEVT_LEFT_DOWN, &MovieInput::OnPressBehind, this);
     window.Bind(wxEVT_KEY_DOWN, &MovieInput::OnKey, this);
     window.Bind(wxEVT_KEY_UP, &MovieInput::OnKey, this);
     window.Bind(wxEVT_MOUSE_CAPTURE_LOST, &MovieInput::OnCaptureLost, this);
@@ -206,6 +205,28 @@ void MovieInput::CaptureEveryMove()
     gdk_seat_grab(seat, picture, GDK_SEAT_CAPABILITY_POINTER, FALSE, nullptr, nullptr, nullptr, nullptr);
 }
 
+static const char* DescribeBar(const SessionState& state)
+{
+    return MayDraw(state) ? "Nothing was drawn: the film is playing."
+                          : "Nothing was drawn: you may not draw in this session.";
+}
+
+/// Whoever wanted to write may begin to type now.
+void MovieInput::Refuse(const char* reason)
+{
+    controller->GetStatusText().SetStatusText(reason, {128, 0, 0});
+    if (controller->GetState()->drawingTool == Tool_Text)
+        textKeys.NoteRefusedTextBox();
+}
+
+/// The picture is hidden for a moment when a colleague goes on to a film that is first looked for here.
+void MovieInput::OnPressBehind(wxMouseEvent& event)
+{
+    event.Skip();
+    if (!window.IsShown() && controller->GetState()->drawingTool == Tool_Text)
+        textKeys.NoteRefusedTextBox();
+}
+
 void MovieInput::OnLeftDown(wxMouseEvent& event)
 {
     if (!IsReady() || isPressed)
@@ -213,10 +234,8 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
     window.SetFocus();
     if (PressOverlay(event))
         return;
-    lastPosition = event.GetPosition();
     if (IsForPictureBefore(event)) {
-        controller->GetStatusText().SetStatusText("Nothing was drawn while the film was being opened.",
-                                                  {128, 0, 0});
+        Refuse("Nothing was drawn while the film was being opened.");
         return;
     }
     if (picked) {
@@ -224,9 +243,14 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
         return;
     }
     const bool isTurn = event.ShiftDown() && Is360(); // looking around is no drawing
-    if (!isTurn && IsBarred(event.ShiftDown()))
+    if (!isTurn && IsBarred(event.ShiftDown())) {
+        const SessionState& state = *controller->GetState();
+        if (MayDraw(state) && state.drawingTool == Tool_Text) // a click is enough to write there
+            Refuse(DescribeBar(state));
         return;
+    }
     last = MakeEvent(event);
+    lastPosition = event.GetPosition();
     ActivatePressedHalf();
     isPressed = true;
     CaptureEveryMove();
@@ -295,12 +319,6 @@ void MovieInput::EndGesture(const PointerEvent& event)
     window.RefreshIfPaused();
 }
 
-/// Further than the hand moves during a click.
-static bool IsFar(wxPoint one, wxPoint other)
-{
-    return std::max(std::abs(one.x - other.x), std::abs(one.y - other.y)) > 10;
-}
-
 void MovieInput::OnLeftUp(wxMouseEvent& event)
 {
     if (IsOverlayPressed()) {
@@ -313,25 +331,6 @@ void MovieInput::OnLeftUp(wxMouseEvent& event)
     DropReleasedGesture();
     if (isPressed)
         EndGesture(MakeEvent(event));
-    else
-        NoteRefusedDrag(event);
-}
-
-void MovieInput::NoteRefusedDrag(const wxMouseEvent& release)
-{
-    if (controller->GetState()->drawingTool == Tool_Text && IsFar(release.GetPosition(), lastPosition))
-        textKeys.NoteRefusedTextBox();
-}
-
-/// The picture is hidden for a moment when a colleague goes on to a film that is first looked for here. A
-/// drag then falls on what stands behind it.
-void MovieInput::OnButtonBehind(wxMouseEvent& event)
-{
-    event.Skip();
-    if (event.LeftDown())
-        lastPosition = event.GetPosition();
-    else
-        NoteRefusedDrag(event);
 }
 
 /// The window has let the mouse go by itself: other media was opened, and the gesture belonged to the old
@@ -395,10 +394,7 @@ void MovieInput::OnMotion(wxMouseEvent& event)
         const SessionState& state = *controller->GetState();
         const bool zooms = event.ShiftDown() || state.drawingTool == Tool_Zoom;
         if (event.LeftIsDown() && !zooms && !picked)
-            controller->GetStatusText().SetStatusText(
-                MayDraw(state) ? "Nothing was drawn: the film is playing."
-                               : "Nothing was drawn: you may not draw in this session.",
-                {128, 0, 0});
+            Refuse(DescribeBar(state));
         return;
     }
     const PointerEvent now = MakeEvent(event);

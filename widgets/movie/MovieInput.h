@@ -41,8 +41,7 @@ private:
 
     void OnLeftDown(wxMouseEvent& event);
     void OnLeftUp(wxMouseEvent& event);
-    void NoteRefusedDrag(const wxMouseEvent& release);
-    void OnButtonBehind(wxMouseEvent& event);
+    void OnPressBehind(wxMouseEvent& event);
     void OnDoubleClick(wxMouseEvent& event);
     void OnMotion(wxMouseEvent& event);
     void OnEnter(wxMouseEvent& event);
@@ -67,6 +66,7 @@ private:
     ToolPointer MakeGestureTool(const wxMouseEvent& event, QVPoint<float> view);
     IMovieWindowDrawHandler& GetTool() const { return gestureTool ? *gestureTool : *tool; }
     bool IsForPictureBefore(const wxMouseEvent& event) const;
+    void Refuse(const char* reason);
     void ActivatePressedHalf();
     void CaptureEveryMove();
     void EndGesture(const PointerEvent& event);

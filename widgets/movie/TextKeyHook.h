@@ -26,7 +26,7 @@ public:
     void StartTyping(const std::string& textBoxId) override;
     bool StopTyping() override;
     bool IsTyping() const { return !textBoxId.empty(); }
-    /// The user has drawn a text box where nothing can be drawn now, and may begin to type.
+    /// The user wanted a text box where nothing can be drawn now, and may begin to type.
     void NoteRefusedTextBox();
 
 private:

@@ -431,7 +431,12 @@ TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
     EXPECT_TRUE(WaitFor([&] { return FindWindowByLabel(L"Nothing was drawn: the film is playing."); }));
     RunFor(1500); // the hand goes from the mouse to the keyboard
     TypeText("im Bild");
-    RunFor(100);
+    RunFor(1100);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+
+    Click(Window(), {300, 200}); // which makes one, too
+    TypeText("im Bild");
+    RunFor(1100);
     EXPECT_THAT(TakeLines(), testing::IsEmpty());
 
     Drag({{100, 80}, {200, 150}, {380, 230}});
