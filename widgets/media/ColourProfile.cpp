@@ -1,99 +1,27 @@
 #include "widgets/media/ColourProfile.h"
 
 #include <FreeImage.h>
+#include <lcms2.h>
 
 #include <algorithm>
 #include <cmath>
-#include <cstdint>
+#include <future>
+#include <memory>
 #include <vector>
-
-// A profile has a head of 128 bytes, the number of its entries, and for each a name, a place and a size. All
-// numbers are big-endian, fractions are counted in 65536ths.
 
 namespace
 {
 
-uint32_t ReadNumber(std::string_view data, size_t place, size_t size = 4)
-{
-    uint32_t number = 0;
-    for (size_t i = place; i < place + size; ++i)
-        number = number << 8 | (i < data.size() ? static_cast<unsigned char>(data[i]) : 0);
-    return number;
-}
+using Profile = std::unique_ptr<void, decltype(&cmsCloseProfile)>;
+using Transform = std::unique_ptr<void, decltype(&cmsDeleteTransform)>;
 
-double ReadFraction(std::string_view data, size_t place)
+/// Empty unless it is a sound one for such colours.
+Profile Open(const FIICCPROFILE& file, cmsColorSpaceSignature colours)
 {
-    return static_cast<int32_t>(ReadNumber(data, place)) / 65536.0;
-}
-
-/// Empty when there is none, or not all of it.
-std::string_view FindEntry(std::string_view data, std::string_view name)
-{
-    constexpr size_t headSize = 128, rowSize = 12;
-    constexpr uint32_t mostEntries = 200;
-    const uint32_t count = std::min(ReadNumber(data, headSize), mostEntries);
-    for (size_t row = headSize + 4; row < headSize + 4 + count * rowSize && row + rowSize <= data.size();
-         row += rowSize) {
-        if (data.substr(row, 4) != name)
-            continue;
-        const size_t place = ReadNumber(data, row + 4), size = ReadNumber(data, row + 8);
-        return place + size <= data.size() ? data.substr(place, size) : std::string_view();
-    }
-    return {};
-}
-
-/// A table of numbers; one alone is the exponent, none stands for linear light.
-double LookUp(std::string_view curve, double value)
-{
-    constexpr size_t start = 12;
-    const size_t count = std::min<size_t>(ReadNumber(curve, 8), (curve.size() - start) / 2);
-    if (count == 0)
-        return value;
-    if (count == 1)
-        return std::pow(value, ReadNumber(curve, start, 2) / 256.0);
-    const double place = value * static_cast<double>(count - 1);
-    const auto before = std::min(static_cast<size_t>(place), count - 2);
-    const double share = place - static_cast<double>(before);
-    return ((1 - share) * ReadNumber(curve, start + before * 2, 2) +
-            share * ReadNumber(curve, start + before * 2 + 2, 2)) /
-           65535;
-}
-
-/// (a x + b) ^ g + e from d on, and c x + f below it. The simpler kinds leave out the last ones.
-double Compute(std::string_view curve, double value)
-{
-    constexpr size_t start = 12;
-    const uint32_t kind = ReadNumber(curve, 8, 2);
-    const auto at = [&](size_t index) { return ReadFraction(curve, start + index * 4); };
-    const double g = at(0);
-    if (kind == 0)
-        return std::pow(value, g);
-    const double a = at(1), b = at(2);
-    const auto raise = [&] { return std::pow(std::max(a * value + b, 0.0), g); };
-    if (kind <= 2) {
-        const double rest = kind == 2 ? at(3) : 0;
-        return a * value + b >= 0 ? raise() + rest : rest;
-    }
-    const bool hasRests = kind == 4;
-    if (value >= at(4))
-        return raise() + (hasRests ? at(5) : 0);
-    return at(3) * value + (hasRests ? at(6) : 0);
-}
-
-std::optional<std::array<float, 256>> ReadCurve(std::string_view curve)
-{
-    const bool isTable = curve.starts_with("curv");
-    if (curve.size() < 12 || (!isTable && !curve.starts_with("para")))
-        return {};
-    std::array<float, 256> light{};
-    for (size_t i = 0; i < light.size(); ++i) {
-        const double value = static_cast<double>(i) / 255;
-        const double result = isTable ? LookUp(curve, value) : Compute(curve, value);
-        if (!std::isfinite(result))
-            return {};
-        light[i] = static_cast<float>(std::clamp(result, 0.0, 1.0));
-    }
-    return light;
+    Profile profile(cmsOpenProfileFromMem(file.data, file.size), &cmsCloseProfile);
+    if (profile && cmsGetColorSpace(profile.get()) != colours)
+        profile.reset();
+    return profile;
 }
 
 /// The screen's number for light in steps of 1/65535.
@@ -112,31 +40,62 @@ const std::vector<unsigned char>& GetScreenNumbers()
     return numbers;
 }
 
+/// From inks to the screen; empty without a sound profile of inks.
+Transform MakeTransform(const FIICCPROFILE& file, unsigned sampleSize)
+{
+    const Profile source = Open(file, cmsSigCmykData);
+    const Profile screen(cmsCreate_sRGBProfile(), &cmsCloseProfile);
+    const cmsUInt32Number inks = COLORSPACE_SH(PT_CMYK) | CHANNELS_SH(4) | BYTES_SH(sampleSize);
+    // Black ink on paper is the screen's black, as in programs for print. Threads can't share the cache.
+    constexpr cmsUInt32Number flags = cmsFLAGS_BLACKPOINTCOMPENSATION | cmsFLAGS_NOCACHE;
+    return {source ? cmsCreateTransform(source.get(), inks, screen.get(), TYPE_BGR_8,
+                                        INTENT_RELATIVE_COLORIMETRIC, flags)
+                   : nullptr,
+            &cmsDeleteTransform};
+}
+
+void ShowPerfectInks(const BYTE* inks, unsigned sampleSize, BYTE* pixel, unsigned width)
+{
+    constexpr unsigned colours[] = {FI_RGBA_RED, FI_RGBA_GREEN, FI_RGBA_BLUE}; // which the inks take away
+    const BYTE* ink = inks + sampleSize - 1;                                   // the upper half of 16 bits
+    for (unsigned x = 0; x < width; ++x, ink += 4 * sampleSize, pixel += 3) {
+        const int black = ink[3 * sampleSize];
+        for (unsigned i = 0; i < 3; ++i)
+            pixel[colours[i]] = static_cast<BYTE>((255 - ink[i * sampleSize]) * (255 - black) / 255);
+    }
+}
+
 } // namespace
 
-std::optional<ColourProfile> ColourProfile::Read(std::string_view data)
+std::optional<ColourProfile> ColourProfile::Read(const FIICCPROFILE& file)
 {
-    if (data.substr(0, 24).substr(std::min<size_t>(data.size(), 16)) != "RGB XYZ ")
+    const Profile source = Open(file, cmsSigRgbData);
+    if (!source || !cmsIsMatrixShaper(source.get()))
         return {};
     // From the profiles' common space, whose white is that of daylight indoors (D50).
     constexpr double toScreen[3][3] = {{3.1338561, -1.6168667, -0.4906146},
                                        {-0.9787684, 1.9161415, 0.0334540},
                                        {0.0719453, -0.2289914, 1.4052427}};
-    constexpr std::string_view primaries[] = {"rXYZ", "gXYZ", "bXYZ"};
-    constexpr std::string_view curves[] = {"rTRC", "gTRC", "bTRC"};
+    constexpr cmsTagSignature primaries[] = {cmsSigRedColorantTag, cmsSigGreenColorantTag,
+                                             cmsSigBlueColorantTag};
+    constexpr cmsTagSignature curves[] = {cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag};
     ColourProfile profile{};
     double difference = 0;
     for (size_t channel = 0; channel < 3; ++channel) {
-        const std::string_view primary = FindEntry(data, primaries[channel]);
-        const auto curve = ReadCurve(FindEntry(data, curves[channel]));
-        if (primary.size() < 20 || !curve)
+        const auto* primary = static_cast<const cmsCIEXYZ*>(cmsReadTag(source.get(), primaries[channel]));
+        const auto* curve = static_cast<const cmsToneCurve*>(cmsReadTag(source.get(), curves[channel]));
+        if (!primary || !curve)
             return {};
         for (size_t row = 0; row < 3; ++row) {
-            double share = 0;
-            for (size_t i = 0; i < 3; ++i)
-                share += toScreen[row][i] * ReadFraction(primary, 8 + i * 4);
-            for (size_t number = 0; number < curve->size(); ++number)
-                profile.light[channel][number][row] = static_cast<float>(share * 65535) * (*curve)[number];
+            const auto& [x, y, z] = toScreen[row];
+            const double share = x * primary->X + y * primary->Y + z * primary->Z;
+            for (size_t number = 0; number < 256; ++number) {
+                const float value = cmsEvalToneCurveFloat(curve, static_cast<float>(number) / 255);
+                if (!std::isfinite(value))
+                    return {};
+                profile.light[channel][number][row] =
+                    static_cast<float>(share * 65535) * std::clamp(value, 0.0f, 1.0f);
+            }
             difference = std::max(difference, std::abs(share - (row == channel ? 1 : 0)));
         }
     }
@@ -162,4 +121,37 @@ void ColourProfile::Apply(FIBITMAP* picture) const
             pixel[FI_RGBA_BLUE] = numbers[static_cast<size_t>(sum[2])];
         }
     }
+}
+
+bool IsInInks(FIBITMAP* bitmap)
+{
+    return FreeImage_GetICCProfile(bitmap)->flags & FIICC_COLOR_IS_CMYK;
+}
+
+Image ShowInks(FIBITMAP* inks)
+{
+    const unsigned width = FreeImage_GetWidth(inks);
+    const unsigned height = FreeImage_GetHeight(inks);
+    const unsigned sampleSize = FreeImage_GetBPP(inks) / 32;
+    Image picture(FreeImage_Allocate(static_cast<int>(width), static_cast<int>(height), 24));
+    if (!picture)
+        return {};
+    const Transform transform = MakeTransform(*FreeImage_GetICCProfile(inks), sampleSize);
+    constexpr unsigned parts = 4; // a full page takes a second alone
+    const auto showPart = [&](unsigned part) {
+        for (unsigned y = part; y < height; y += parts) {
+            const BYTE* const source = FreeImage_GetScanLine(inks, static_cast<int>(y));
+            BYTE* const target = FreeImage_GetScanLine(picture.get(), static_cast<int>(y));
+            if (transform)
+                cmsDoTransform(transform.get(), source, target, width);
+            else
+                ShowPerfectInks(source, sampleSize, target, width);
+        }
+    };
+    std::array<std::future<void>, parts> threads;
+    for (unsigned part = 0; part < parts; ++part)
+        threads[part] = std::async(showPart, part);
+    for (const std::future<void>& thread : threads)
+        thread.wait();
+    return picture;
 }

@@ -1,12 +1,13 @@
 // The colour profile that a file brings along: telephones and drawing tablets save colours that the usual
-// screen doesn't have. Any thread.
+// screen doesn't have, and pages for print tell how much of each ink they take. Any thread.
 #pragma once
+
+#include "widgets/media/ImageFile.h"
 
 #include <array>
 #include <optional>
-#include <string_view>
 
-struct FIBITMAP;
+struct FIICCPROFILE;
 
 /// How the numbers of a picture in RGB become those of a usual screen (sRGB).
 struct ColourProfile {
@@ -16,6 +17,11 @@ struct ColourProfile {
 
     /// Nothing for damaged profiles, those of printers and scanners, and those with the screen's own
     /// primaries: what was taken from a film tells the film's curve, and would no longer look like it.
-    static std::optional<ColourProfile> Read(std::string_view data);
+    static std::optional<ColourProfile> Read(const FIICCPROFILE& file);
     void Apply(FIBITMAP* picture) const; ///< of 24 bits a pixel
 };
+
+bool IsInInks(FIBITMAP* bitmap); ///< cyan, magenta, yellow and black
+/// What the inks of a picture look like on the screen, with 24 bits a pixel. Without a sound profile they are
+/// taken for perfect ones.
+Image ShowInks(FIBITMAP* inks);

@@ -15,6 +15,7 @@
 #include <fcntl.h>
 #include <fstream>
 #include <malloc.h>
+#include <memory>
 #include <omp.h>
 #include <poll.h>
 #include <sys/mman.h>
@@ -23,6 +24,7 @@
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <vector>
 
 /// What the program sends.
 struct DecodingOrder {
@@ -148,7 +150,9 @@ struct TiffLayout {
     uint16_t samples = 1; ///< of a pixel, its alpha included
 };
 
-TiffLayout ReadTiffLayout(std::string_view data)
+using Tiff = std::unique_ptr<TIFF, decltype(&TIFFClose)>;
+
+Tiff OpenTiff(Input& input)
 {
     const auto read = [](thandle_t self, void* buffer, tmsize_t size) -> tmsize_t {
         return Input::Read(buffer, 1, static_cast<unsigned>(size), self);
@@ -160,17 +164,67 @@ TiffLayout ReadTiffLayout(std::string_view data)
     };
     const auto close = [](thandle_t) { return 0; };
     const auto getSize = [](thandle_t self) -> toff_t { return static_cast<Input*>(self)->data.size(); };
+    return {TIFFClientOpen("", "rm", &input, read, write, seek, close, getSize, nullptr, nullptr),
+            &TIFFClose};
+}
+
+TiffLayout ReadTiffLayout(std::string_view data)
+{
     Input input{data};
     TiffLayout layout;
-    if (TIFF* const file =
-            TIFFClientOpen("", "rm", &input, read, write, seek, close, getSize, nullptr, nullptr)) {
-        TIFFGetFieldDefaulted(file, TIFFTAG_ORIENTATION, &layout.orientation);
-        TIFFGetField(file, TIFFTAG_PHOTOMETRIC, &layout.colours);
-        TIFFGetFieldDefaulted(file, TIFFTAG_BITSPERSAMPLE, &layout.bits);
-        TIFFGetFieldDefaulted(file, TIFFTAG_SAMPLESPERPIXEL, &layout.samples);
-        TIFFClose(file);
+    if (const Tiff file = OpenTiff(input)) {
+        TIFFGetFieldDefaulted(file.get(), TIFFTAG_ORIENTATION, &layout.orientation);
+        TIFFGetField(file.get(), TIFFTAG_PHOTOMETRIC, &layout.colours);
+        TIFFGetFieldDefaulted(file.get(), TIFFTAG_BITSPERSAMPLE, &layout.bits);
+        TIFFGetFieldDefaulted(file.get(), TIFFTAG_SAMPLESPERPIXEL, &layout.samples);
     }
     return layout;
+}
+
+/// The library refuses pictures with more than four samples: inks with an alpha, and colours beside which a
+/// selection was kept.
+bool HasExtraSamples(const TiffLayout& layout)
+{
+    const bool isKnown = layout.colours == PHOTOMETRIC_RGB || layout.colours == PHOTOMETRIC_SEPARATED;
+    return isKnown && layout.samples > 4 && (layout.bits == 8 || layout.bits == 16);
+}
+
+/// Such a picture in its colours alone, with 8 bits for each.
+Image ReadColours(std::string_view data, const TiffLayout& layout)
+{
+    Input input{data};
+    const Tiff file = OpenTiff(input);
+    uint32_t width = 0, height = 0, profileSize = 0;
+    uint16_t planes = 0;
+    void* profile = nullptr;
+    TIFFGetField(file.get(), TIFFTAG_IMAGEWIDTH, &width);
+    TIFFGetField(file.get(), TIFFTAG_IMAGELENGTH, &height);
+    TIFFGetFieldDefaulted(file.get(), TIFFTAG_PLANARCONFIG, &planes);
+    if (!IsSaneSize(width, height) || planes != PLANARCONFIG_CONTIG || TIFFIsTiled(file.get()))
+        return {};
+    const bool isInInks = layout.colours == PHOTOMETRIC_SEPARATED;
+    std::vector<size_t> places{FI_RGBA_RED, FI_RGBA_GREEN, FI_RGBA_BLUE};
+    if (isInInks)
+        places = {0, 1, 2, 3};
+    Image picture(FreeImage_Allocate(static_cast<int>(width), static_cast<int>(height),
+                                     static_cast<int>(places.size() * 8)));
+    const size_t sampleSize = layout.bits / 8;
+    std::vector<BYTE> row(static_cast<size_t>(TIFFScanlineSize(file.get())));
+    for (uint32_t y = 0; picture && y < height; ++y) {
+        if (TIFFReadScanline(file.get(), row.data(), y) < 0)
+            return {};
+        const BYTE* source = row.data() + sampleSize - 1; // the upper half
+        BYTE* target = FreeImage_GetScanLine(picture.get(), static_cast<int>(height - 1 - y));
+        for (uint32_t x = 0; x < width; ++x, source += layout.samples * sampleSize, target += places.size()) {
+            for (size_t i = 0; i < places.size(); ++i)
+                target[places[i]] = source[i * sampleSize];
+        }
+    }
+    if (picture && TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &profileSize, &profile))
+        FreeImage_CreateICCProfile(picture.get(), profile, static_cast<long>(profileSize));
+    if (picture && isInInks)
+        FreeImage_GetICCProfile(picture.get())->flags = FIICC_COLOR_IS_CMYK;
+    return picture;
 }
 
 /// The library takes the samples of greys with 16 bits and an alpha for colours: two samples for four of 8
@@ -216,24 +270,35 @@ Image TurnUpright(Image picture, const TiffLayout& layout)
 }
 
 /// The header's size is asked for first, where the format's reader can tell it alone.
-Image Load(Input& input, FREE_IMAGE_FORMAT format)
+Image LoadAsStored(Input& input, FREE_IMAGE_FORMAT format)
 {
     FreeImageIO calls{&Input::Read, nullptr, &Input::Seek, &Input::Tell};
     input.isStrict = format != FIF_RAW; // cameras' files are searched for what may follow
+    int flags = format == FIF_TIFF ? TIFF_CMYK : 0;
+    if (format == FIF_RAW)
+        flags = RAW_DISPLAY; // or the light of a photograph stays linear
     if (FreeImage_FIFSupportsNoPixels(format)) {
         const Image header(FreeImage_LoadFromHandle(format, &calls, &input, FIF_LOAD_NOPIXELS));
         if (!header || !IsSaneSize(FreeImage_GetWidth(header.get()), FreeImage_GetHeight(header.get())))
             return {};
+        // Of inks without a profile, this reader would not tell that they are inks.
+        if (format == FIF_PSD && FreeImage_GetICCProfile(header.get())->size > 0)
+            flags = PSD_CMYK;
         input.place = 0;
         input.reads = 0;
     }
-    const int flags = format == FIF_RAW ? RAW_DISPLAY : 0; // or the light of a photograph stays linear
-    Image picture = ToDisplayable(
-        FillTransparentGround({Image(FreeImage_LoadFromHandle(format, &calls, &input, flags)), format}));
-    if (!picture || format != FIF_TIFF)
-        return picture;
+    return Image(FreeImage_LoadFromHandle(format, &calls, &input, flags));
+}
+
+/// As ToDisplayable gives it.
+Image Load(Input& input, FREE_IMAGE_FORMAT format)
+{
+    if (format != FIF_TIFF)
+        return ToDisplayable(FillTransparentGround({LoadAsStored(input, format), format}));
     const TiffLayout layout = ReadTiffLayout(input.data);
-    return TurnUpright(RestoreGreys(std::move(picture), layout), layout);
+    Image picture = ToDisplayable(HasExtraSamples(layout) ? ReadColours(input.data, layout)
+                                                          : LoadAsStored(input, format));
+    return picture ? TurnUpright(RestoreGreys(std::move(picture), layout), layout) : nullptr;
 }
 
 /// The reader of cameras' files knows some by nothing but their size, which any film or archive may have too.

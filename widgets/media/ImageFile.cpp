@@ -52,7 +52,7 @@ int GetLoadFlags(int format, std::string_view file)
 {
     // The library's fast way is no faster, but off by many levels, most of all beside edges.
     if (format == FIF_JPEG)
-        return JPEG_ACCURATE | JPEG_EXIFROTATE;
+        return JPEG_ACCURATE | JPEG_EXIFROTATE | JPEG_CMYK;
     if (format != FIF_PNG)
         return 0;
     // Frames that were taken from a film tell its gamma, and would become brighter than the film. The linear
@@ -167,6 +167,13 @@ template <class Test> int FindRobustFormat(Test isOfFormat)
     return FIF_UNKNOWN;
 }
 
+void CopyProfile(FIBITMAP* from, FIBITMAP* to)
+{
+    const FIICCPROFILE& profile = *FreeImage_GetICCProfile(from);
+    FreeImage_CreateICCProfile(to, profile.data, static_cast<long>(profile.size));
+    FreeImage_GetICCProfile(to)->flags = profile.flags;
+}
+
 /// The size is asked for before any memory is taken for it.
 template <class Load> Image LoadRobust(int format, int flags, Load load)
 {
@@ -179,9 +186,8 @@ template <class Load> Image LoadRobust(int format, int flags, Load load)
         return header;
     Image picture(load(flags));
     // A photograph that is turned upright loses its colour profile.
-    const FIICCPROFILE* const profile = FreeImage_GetICCProfile(header.get());
-    if (picture && profile->size > 0)
-        FreeImage_CreateICCProfile(picture.get(), profile->data, static_cast<long>(profile->size));
+    if (picture)
+        CopyProfile(header.get(), picture.get());
     return picture;
 }
 
@@ -359,9 +365,9 @@ Image ToDisplayable(Image bitmap)
 {
     if (!bitmap)
         return {};
-    const FIICCPROFILE* const embedded = FreeImage_GetICCProfile(bitmap.get());
-    const std::optional<ColourProfile> profile =
-        ColourProfile::Read({static_cast<const char*>(embedded->data), embedded->size});
+    if (IsInInks(bitmap.get()))
+        return ShowInks(bitmap.get());
+    const std::optional<ColourProfile> profile = ColourProfile::Read(*FreeImage_GetICCProfile(bitmap.get()));
     Image picture = ToFloatsOrBytes(std::move(bitmap));
     if (picture && profile && FreeImage_GetImageType(picture.get()) == FIT_BITMAP) {
         profile->Apply(picture.get());
@@ -380,9 +386,8 @@ Image FillTransparentGround(ImageFile file)
         return std::move(file.bitmap);
     RGBQUAD ground{204, 204, 204, 0}; // white shows on it as well
     Image filled(FreeImage_Composite(drawing.get(), FALSE, &ground));
-    const FIICCPROFILE* const profile = FreeImage_GetICCProfile(file.bitmap.get());
-    if (filled && profile->size > 0)
-        FreeImage_CreateICCProfile(filled.get(), profile->data, static_cast<long>(profile->size));
+    if (filled)
+        CopyProfile(file.bitmap.get(), filled.get());
     return filled;
 }
 

@@ -8,6 +8,7 @@
 
 #include <Imath/half.h>
 #include <gtest/gtest.h>
+#include <lcms2.h>
 #include <omp.h>
 #include <tiffio.h>
 
@@ -108,22 +109,27 @@ void WriteMarkedTiff(const std::string& path, uint16_t orientation, uint16_t col
     TIFFClose(file);
 }
 
-/// Black, three quarters grey and white, each with full alphas.
-void WriteGreyTiff(const std::string& path, uint16_t colours, uint16_t bits, uint16_t alphas)
+/// One row of pixels, each of the upper bytes of its samples.
+void WriteRowTiff(const std::string& path, uint16_t colours, uint16_t bits,
+                  const std::vector<std::vector<uint8_t>>& pixels, const std::string& profile = {})
 {
+    const size_t samples = pixels[0].size();
+    const size_t ownSamples = colours == PHOTOMETRIC_SEPARATED ? 4 : colours == PHOTOMETRIC_RGB ? 3 : 1;
     TIFF* const file = TIFFOpen(path.c_str(), "w");
-    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, 3);
+    TIFFSetField(file, TIFFTAG_IMAGEWIDTH, static_cast<uint32_t>(pixels.size()));
     TIFFSetField(file, TIFFTAG_IMAGELENGTH, 1);
     TIFFSetField(file, TIFFTAG_BITSPERSAMPLE, bits);
-    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, 1 + alphas);
-    TIFFSetField(file, TIFFTAG_EXTRASAMPLES, alphas, std::array<uint16_t, 2>{EXTRASAMPLE_UNASSALPHA}.data());
+    TIFFSetField(file, TIFFTAG_SAMPLESPERPIXEL, static_cast<int>(samples));
+    TIFFSetField(file, TIFFTAG_EXTRASAMPLES, static_cast<int>(samples - ownSamples),
+                 std::array<uint16_t, 2>{EXTRASAMPLE_UNASSALPHA}.data());
     TIFFSetField(file, TIFFTAG_PLANARCONFIG, PLANARCONFIG_CONTIG);
     TIFFSetField(file, TIFFTAG_PHOTOMETRIC, colours);
+    if (!profile.empty())
+        TIFFSetField(file, TIFFTAG_ICCPROFILE, static_cast<uint32_t>(profile.size()), profile.data());
     std::vector<uint8_t> row;
-    for (const int light : {0, 0xC0, 0xFF}) {
-        const int sample = colours == PHOTOMETRIC_MINISWHITE ? 0xFF - light : light;
-        row.insert(row.end(), bits / 8, static_cast<uint8_t>(sample));
-        row.insert(row.end(), alphas * bits / 8, 0xFF);
+    for (const std::vector<uint8_t>& pixel : pixels) {
+        for (const uint8_t sample : pixel)
+            row.insert(row.end(), bits / 8, sample);
     }
     TIFFWriteScanline(file, row.data(), 0);
     TIFFClose(file);
@@ -172,6 +178,32 @@ std::string MakeProfile(const std::array<std::array<double, 3>, 3>& primaries)
     head.replace(36, 4, "acsp");
     head.replace(68, 12, std::string("\0\0\xf6\xd6\0\1\0\0\0\0\xd3\x2d", 12)); // the common space's white
     return head + table + content;
+}
+
+/// Of a press that prints with black only, whatever the other inks say.
+std::string MakePressProfile()
+{
+    const cmsHPROFILE press = cmsCreateProfilePlaceholder(nullptr);
+    cmsSetDeviceClass(press, cmsSigOutputClass);
+    cmsSetColorSpace(press, cmsSigCmykData);
+    cmsSetPCS(press, cmsSigLabData);
+    cmsPipeline* const toLight = cmsPipelineAlloc(nullptr, 4, 3);
+    cmsStage* const table = cmsStageAllocCLut16bit(nullptr, 2, 4, 3, nullptr);
+    const auto findLight = [](const cmsUInt16Number* inks, cmsUInt16Number* light, void*) {
+        light[0] = static_cast<cmsUInt16Number>(0xFFFF - inks[3]);
+        light[1] = light[2] = 0x8080; // neither red nor green, neither yellow nor blue
+        return 1;
+    };
+    cmsStageSampleCLut16bit(table, findLight, nullptr, 0);
+    cmsPipelineInsertStage(toLight, cmsAT_BEGIN, table);
+    cmsWriteTag(press, cmsSigAToB0Tag, toLight);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(press, nullptr, &size);
+    std::string profile(size, '\0');
+    cmsSaveProfileToMem(press, profile.data(), &size);
+    cmsPipelineFree(toLight);
+    cmsCloseProfile(press);
+    return profile;
 }
 
 } // namespace
@@ -242,7 +274,12 @@ TEST_F(StillImage, GreyScansStayGrey)
             for (const uint16_t alphas : {0, 1, 2}) {
                 SCOPED_TRACE(testing::Message()
                              << "colours " << colours << ", " << bits << " bits, " << alphas << " alphas");
-                WriteGreyTiff(home / "scan.tif", colours, bits, alphas);
+                std::vector<std::vector<uint8_t>> greys;
+                for (const uint8_t light : {0, 0xC0, 0xFF}) {
+                    greys.emplace_back(1 + alphas, 0xFF);
+                    greys.back()[0] = colours == PHOTOMETRIC_MINISWHITE ? 0xFF - light : light;
+                }
+                WriteRowTiff(home / "scan.tif", colours, bits, greys);
                 ASSERT_TRUE(Open(home / "scan.tif"));
                 EXPECT_EQ(Pixel(0, 0), 0);
                 EXPECT_EQ(Pixel(1, 0), 0xC0C0C0);
@@ -345,6 +382,53 @@ TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
         const Image picture = paint({40, 60, 200, 0}, displayP3.substr(0, size));
         ASSERT_TRUE(Open(Save(picture, FIF_JPEG, home / "damaged.jpg", JPEG_QUALITYSUPERB)));
         EXPECT_NEAR(Pixel(8, 8) >> 16, 200, 3) << size;
+    }
+}
+
+/// Without a sound profile, the inks are taken for perfect ones.
+TEST_F(StillImage, PagesForPrintLookLikeTheirPress)
+{
+    const std::string press = MakePressProfile();
+    const std::vector<uint8_t> inks{200, 40, 20, 51};
+    const auto saveJpeg = [&](const std::string& profile) {
+        Image page(FreeImage_Allocate(16, 16, 32));
+        for (int y = 0; y < 16; ++y) {
+            for (size_t x = 0; x < 64; ++x)
+                FreeImage_GetScanLine(page.get(), y)[x] = inks[x % 4];
+        }
+        FreeImage_GetICCProfile(page.get())->flags = FIICC_COLOR_IS_CMYK;
+        FreeImage_CreateICCProfile(page.get(), std::string(profile).data(),
+                                   static_cast<long>(profile.size()));
+        return Save(page, FIF_JPEG, home / "page.jpg", JPEG_QUALITYSUPERB);
+    };
+    for (const auto& [profile, shown] : {std::pair(press, 0xC6C6C6),
+                                         {std::string(), 0x2CACBC},
+                                         {press.substr(0, press.size() / 2), 0x2CACBC}}) {
+        std::vector<std::string> pages{saveJpeg(profile), home / "upright.jpg"};
+        home.Put("upright.jpg", HoldUpright(pages[0]));
+        for (const uint16_t bits : {8, 16}) {
+            for (const size_t samples : {4, 5, 6}) {
+                std::vector<uint8_t> pixel(inks);
+                pixel.resize(samples, 128);
+                pages.push_back(home / (std::to_string(bits) + "-" + std::to_string(samples) + ".tif"));
+                WriteRowTiff(pages.back(), PHOTOMETRIC_SEPARATED, bits, {pixel}, profile);
+            }
+        }
+        for (const std::string& path : pages) {
+            SCOPED_TRACE(testing::Message() << path << ", profile of " << profile.size());
+            ASSERT_TRUE(Open(path));
+            for (const int shift : {0, 8, 16})
+                EXPECT_NEAR(Pixel(0, 0) >> shift & 255, shown >> shift & 255, 4);
+        }
+    }
+}
+
+TEST_F(StillImage, ASelectionThatWasKeptBesideThePictureHidesNothing)
+{
+    for (const uint16_t bits : {8, 16}) {
+        WriteRowTiff(home / "a.tif", PHOTOMETRIC_RGB, bits, {{200, 60, 40, 255, 0}});
+        ASSERT_TRUE(Open(home / "a.tif"));
+        EXPECT_EQ(Pixel(0, 0), 0xC83C28);
     }
 }
 
