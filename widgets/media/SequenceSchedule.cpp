@@ -86,7 +86,8 @@ int SequenceSchedule::FindLateFrame() const
 /// Milliseconds until the wanted frame, or what stands in for it, can be shown.
 double SequenceSchedule::GetWaitForPicture() const
 {
-    constexpr double patience = 200; // the frame before stays as long: nothing flickers while one is searched
+    // The frame before stays as long: a large photograph that is still decoded must not seem to be missing.
+    constexpr double patience = 2000;
     const bool isShown = picture && picture.frame == wanted;
     const FrameCache::State state = sequence.cache->GetState(wanted);
     if (isShown && !isStandIn) {

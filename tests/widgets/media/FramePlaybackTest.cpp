@@ -17,6 +17,7 @@
 #include <atomic>
 #include <ctime>
 #include <filesystem>
+#include <future>
 #include <thread>
 
 namespace
@@ -325,6 +326,26 @@ TEST_F(Sequence, MissingAndDamagedFilesHaveAPictureToo)
     std::vector<bool> good(12, true);
     good[3] = good[5] = good[7] = false;
     EXPECT_EQ(sequence.GetCachedFrameList(), good);
+}
+
+TEST_F(Sequence, AFrameThatIsBeingReadDoesNotSeemToBeMissing)
+{
+    std::promise<void> end;
+    const std::shared_future<void> isOver(end.get_future());
+    SequenceSchedule::Sequence slow;
+    slow.frameCount = 1;
+    slow.cache = std::make_unique<FrameCache>(
+        std::vector<std::string>{GetPath(0)}, FrameCache::Settings{},
+        [isOver](const std::string&) {
+            isOver.wait();
+            return MediaFrameBuffer();
+        },
+        [](int, FrameCache::State) {});
+    SequenceSchedule schedule(media, slow);
+    schedule.GoTo(0);
+    EXPECT_GT(schedule.GetWait(), 1000);
+    end.set_value();
+    EXPECT_TRUE(screen.WaitFor([&] { return schedule.GetWait() <= 0; }));
 }
 
 TEST_F(Sequence, AFrameThatIsRenderedAgainIsSeenAfterTheNextPauseOrStep)
