@@ -68,6 +68,8 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
             options.announcedPath = locator.GetText();
         else if (locator.name == "shortHash")
             options.hash = ReadHash(locator.GetText());
+        else if (locator.name == "fullHash")
+            options.fullHash = ReadHash(locator.GetText());
         else if (locator.name == "linkedHash")
             options.linkedHash = ReadHash(locator.GetText());
         else if (locator.name == "url")

@@ -86,6 +86,7 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
     const std::pair<const char*, std::string> locators[] = {
         {"path", movie.fullPathFileName.empty() ? movie.missingFilePath : movie.fullPathFileName},
         {"shortHash", movie.hash},
+        {"fullHash", movie.fullHash},
         {"linkedHash", movie.linkedHash},
         {"transferAccount", GetAccountText(movie)}};
     xml.Open("locators");
@@ -100,7 +101,7 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
     // What a tracker holds is known by that.
     const bool isFetched = movie.transferAccount->MayDifferFromItem();
     const bool isStandIn =
-        !isFetched && !movie.copy.hash.empty() && !movie.hash.empty() && movie.copy.hash != movie.hash;
+        !isFetched && !movie.copy.hash.empty() && !movie.hash.empty() && !movie.HasSharedMedia();
     if (isStandIn)
         xml.TextElement("standInHash", movie.copy.hash);
     if (isStandIn && movie.HasDifferingMedia())

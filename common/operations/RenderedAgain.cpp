@@ -15,6 +15,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <functional>
+#include <utility>
 
 namespace
 {
@@ -54,8 +55,12 @@ MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& 
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
 {
     AddMovieOptions& options = item.options;
-    if (!options.standInHash.empty() && !options.announcedPath.empty())
-        options.hash = GetPresentHash({options.announcedPath, item}, options.hash);
+    if (!options.standInHash.empty() && !options.announcedPath.empty()) {
+        const std::string saved =
+            std::exchange(options.hash, GetPresentHash({options.announcedPath, item}, options.hash));
+        if (options.hash != saved)
+            options.fullHash.clear();
+    }
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first);
 

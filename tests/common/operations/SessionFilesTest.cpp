@@ -690,6 +690,40 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
 }
 
+/// All states of an uncompressed board have one fingerprint, and a folder of downloads may hold several.
+TEST_F(SessionFiles, APaintedOverBoardIsTheOneThatWasSaved)
+{
+    const auto paint = [&](const std::string& name, char drawing) {
+        const std::string border(2000, ' ');
+        return home.Put(name, "64 36 1 " + border + drawing + border);
+    };
+    const std::string former = paint("downloads/board.tif", 'a'),
+                      painted = paint("downloads/board (2).tif", 'b');
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(painted);
+    item.ComputeHash();
+    item.SetFullPath("/elsewhere/board.tif");
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    const auto open = [&] {
+        Program next;
+        EXPECT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        next.Operations().FinishOpening();
+        next.session.controller->GetLocator().LocateMovie(0, false);
+        return next.State().playList.GetEntry(0);
+    };
+    EXPECT_EQ(open().fullPathFileName, painted);
+    std::filesystem::remove(painted);
+    EXPECT_EQ(open().fullPathFileName, "");
+
+    item.SetFullPath(former); // somebody who has not fetched the new one yet
+    item.copy = {ReadMediaContent(former)};
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    EXPECT_EQ(open().fullPathFileName, former);
+    EXPECT_TRUE(open().HasDifferingMedia());
+}
+
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
 TEST_F(SessionFiles, AFilmThatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
