@@ -584,9 +584,8 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item)
         return;
-    const std::optional<MovieListEntry> current = FindItem(state.currentMovieIndex);
     const bool isLinkedToCurrent =
-        current && !current->linkedHash.empty() && current->linkedHash == item->hash;
+        state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex == movie;
     const bool hadFile = !item->fullPathFileName.empty(), isSharedChange = MayChangePlaylist(state);
     if (hadFile && isSharedChange)
         controller.GetOperations().UnlinkMoviesLinkedTo(movie);

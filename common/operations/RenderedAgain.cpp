@@ -12,6 +12,7 @@
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
+#include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <functional>
@@ -20,9 +21,16 @@
 namespace
 {
 
+/// Of the whole file, if the saved one is.
 std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash)
 {
-    const auto read = [path = place.path] { return ComputeFileFingerprint(ResolveMediaPath(path)); };
+    const bool isWhole = savedHash == place.fullHash;
+    if (isWhole && !place.standInHash.empty())
+        return savedHash;
+    const auto read = [path = place.path, isWhole] {
+        const std::string present = ResolveMediaPath(path);
+        return isWhole ? GetWholeFileHash(present) : ComputeFileFingerprint(present);
+    };
     const std::string hash = ReadUnlessSilent({place.path}, read).value_or("");
     return hash.empty() || hash == place.standInHash ? savedHash : hash;
 }
@@ -48,7 +56,8 @@ std::string RenameMembers(const std::string& fileName,
 } // namespace
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
-    : path(path), standInHash(path == item.path ? item.options.standInHash : "")
+    : path(path), fullHash(item.options.fullHash),
+      standInHash(path == item.path ? item.options.standInHash : "")
 {
 }
 
@@ -126,12 +135,17 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     if (item.outFrame != former.outFrame)
         sender.SendSetMoviePlayRange(room, movie, item.inFrame, item.outFrame, item.playOnlyRange);
 
+    const auto renewLinks = [&](const std::string& linkedHash) {
+        for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(linkedHash))
+            controller.GetOperations().LinkMovies(linked, movie);
+    };
+    if (!former.fullHash.empty())
+        renewLinks(former.fullHash);
     // Of several versions that begin alike, the first one is meant.
     const std::vector<MovieIndex> alike = playList.FindMovieIndexesByHash(former.hash);
     if (!alike.empty() && alike.front() < movie)
         return;
-    for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(former.hash))
-        controller.GetOperations().LinkMovies(linked, movie);
+    renewLinks(former.hash);
     for (const MovieIndex other : playList.GetPlayList()) {
         const MovieListEntry sequence = playList.GetEntry(other);
         const std::string name = GetSequenceMembers(sequence.fileName).empty()

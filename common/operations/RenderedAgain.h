@@ -16,12 +16,13 @@ struct MediaPlace {
     MediaPlace(const std::string& path, const SessionFileContent::Item& item);
 
     std::string path;
+    std::string fullHash; ///< that everybody's media had then; empty: not known
     /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
     /// fingerprint says nothing about everybody's media.
     std::string standInHash;
 };
 
-/// The places by the fingerprints that the media had then.
+/// The places by the fingerprints that the media had then, and by the hashes of whole files.
 using SavedMedia = std::map<std::string, MediaPlace>;
 
 /// For an item of a session file. Any thread; reads the named files.

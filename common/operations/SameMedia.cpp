@@ -185,10 +185,3 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)
         .value_or(!hash.empty() && hash == otherHash);
 }
-
-MovieIndex FindNamedByHash(const OrderedMovieList& playList, const std::string& hash, MovieIndex linked)
-{
-    std::vector<MovieIndex> named = playList.FindMovieIndexesByHash(hash);
-    std::erase(named, linked);
-    return hash.empty() || named.empty() ? MovieIndex_Invalid : named.front();
-}

@@ -14,10 +14,6 @@ struct MovieListEntry;
 /// Any thread. Reads whole files, unless their hashes are known.
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
 
-/// The item that everybody shows beside `linked` when a link names that hash; invalid for none. Several
-/// versions of a shot may share it, even with the item that they are compared with: the first one counts.
-MovieIndex FindNamedByHash(const OrderedMovieList& playList, const std::string& hash, MovieIndex linked);
-
 /// Whether the file is the first frame of an image sequence. Any thread.
 bool BeginsImageSequence(const std::string& path);
 /// The frames of the image sequence that begins with the file, of which `known` are known to be there.

@@ -241,7 +241,9 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         if (const std::string place = GetPlaceOfMedia(item); !place.empty() && !item.options.hash.empty() &&
                                                              CanBeRenderedAgain(item) &&
                                                              !state.playList.ContainsHash(item.options.hash))
-            saved.emplace(item.options.hash, MediaPlace(place, item));
+            for (const std::string& hash : {item.options.hash, item.options.fullHash})
+                if (!hash.empty())
+                    saved.emplace(hash, MediaPlace(place, item));
     media = std::make_shared<const SavedMedia>(std::move(saved));
     ReadAhead();
     if (isWhole)

@@ -119,7 +119,7 @@ namespace
 MovieIndex FindPartner(const OrderedMovieList& playList, const PendingCompareLink& link)
 {
     if (!link.partnerHash.empty())
-        return FindNamedByHash(playList, link.partnerHash, link.movie);
+        return playList.FindNamedByLink(link.partnerHash, link.movie)->movieIndex;
     if (link.partnerShotgunVersionId != -1)
         return playList.FindEntryByShotgunVersionId(link.partnerShotgunVersionId)->movieIndex;
     if (link.partnerName.empty())
@@ -148,10 +148,9 @@ void SessionOperations::LinkMovie()
     const OrderedMovieList& playList = State().playList;
     std::erase_if(trackerRecords, [&](const PendingCompareLink& link) {
         const MovieIndex partner = FindPartner(playList, link);
-        const std::string hash = playList.GetLockedEntry(partner)->hash;
-        if (!playList.IsMovieIndexValid(link.movie) || partner == MovieIndex_Invalid || hash.empty())
+        if (!playList.IsMovieIndexValid(link.movie) || playList.GetLockedEntry(partner)->hash.empty())
             return false;
-        if (FindNamedByHash(playList, hash, link.movie) == partner)
+        if (!playList.GetLinkedHashFor(link.movie, partner).empty())
             LinkMovies(link.movie, partner);
         else if (partner != link.movie) // the media may have turned out to be the same
             TellNotComparable(controller, playList.GetEntry(partner).GetDisplayName());
@@ -164,8 +163,8 @@ void SessionOperations::LinkMovies(MovieIndex movie, MovieIndex otherMovie)
     OrderedMovieList& playList = State().playList;
     if (!playList.IsMovieIndexValid(movie) || !playList.IsMovieIndexValid(otherMovie))
         return;
-    const std::string linkedHash = playList.GetLockedEntry(otherMovie)->hash;
-    if (linkedHash.empty()) // nobody has its media yet, so the others could not tell which item is meant
+    const std::string linkedHash = playList.GetLinkedHashFor(movie, otherMovie);
+    if (linkedHash.empty()) // the others could not tell which item is meant
         return;
     ChangeLink(controller, movie, linkedHash);
     Sender().SendLinkMovie(Room(), movie, linkedHash);
@@ -180,11 +179,10 @@ void SessionOperations::UnlinkMovie(MovieIndex movie)
 void SessionOperations::UnlinkMoviesLinkedTo(MovieIndex movie)
 {
     const OrderedMovieList& playList = State().playList;
-    const std::string hash = playList.GetLockedEntry(movie)->hash;
-    if (hash.empty())
+    if (!playList.IsMovieIndexValid(movie))
         return;
-    for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(hash))
-        if (playList.GetLinkedEntry(linked)->movieIndex == movie) // and not another version that begins alike
+    for (const MovieIndex linked : playList.GetPlayList())
+        if (playList.GetLinkedEntry(linked)->movieIndex == movie)
             UnlinkMovie(linked);
 }
 

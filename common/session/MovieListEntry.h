@@ -50,7 +50,7 @@ struct MovieListEntry {
     std::string hash;                  ///< fingerprint of the content; SetContent sets these three
     std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
     std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
-    std::string linkedHash;  ///< `hash` of the item that this one is compared with; empty: none
+    std::string linkedHash;  ///< `hash` or `fullHash` of the item that this one is compared with; empty: none
     std::string userData;
     std::set<std::string> usersWhoHaveLocatedThis; ///< user ids of those who have the media
     RemoteMovieInfo remoteInfo;

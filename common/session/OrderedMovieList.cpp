@@ -550,16 +550,29 @@ void OrderedMovieList::Clear()
 
 // -- Links
 
-/// Two versions of an image sequence may have the same first frame, and so the same hash.
+LockedEntry OrderedMovieList::FindNamedByLink(const std::string& linkedHash, MovieIndex movieIndex) const
+{
+    return LockFirst([&](const MovieListEntry& other) {
+        return !linkedHash.empty() && (other.hash == linkedHash || other.fullHash == linkedHash) &&
+               other.movieIndex != movieIndex;
+    });
+}
+
+std::string OrderedMovieList::GetLinkedHashFor(MovieIndex movieIndex, MovieIndex otherMovie) const
+{
+    const LockedEntry other = GetLockedEntry(otherMovie);
+    for (const std::string& name : {other->hash, other->fullHash})
+        if (const LockedEntry named = FindNamedByLink(name, movieIndex);
+            named && named->movieIndex == otherMovie)
+            return name;
+    return "";
+}
+
 LockedEntry OrderedMovieList::GetLinkedEntry(MovieIndex movieIndex) const
 {
     const Lock lock(mutex);
     const MovieListEntry* const entry = FindEntry(movieIndex);
-    if (!entry || entry->linkedHash.empty())
-        return GetLockedEntry(MovieIndex_Invalid);
-    return LockFirst([&](const MovieListEntry& other) {
-        return other.hash == entry->linkedHash && other.movieIndex != movieIndex;
-    });
+    return entry ? FindNamedByLink(entry->linkedHash, movieIndex) : GetLockedEntry(MovieIndex_Invalid);
 }
 
 bool OrderedMovieList::HasLinkedMovie(MovieIndex movieIndex) const

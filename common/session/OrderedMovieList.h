@@ -150,6 +150,12 @@ public:
 
     // -- Links: the linked item is shown beside the other
 
+    /// The item that a link of that one names, by its fingerprint or by the hash of its whole file. Versions
+    /// of a shot may share the fingerprint, even with the item that they are compared with: the first one
+    /// counts.
+    LockedEntry FindNamedByLink(const std::string& linkedHash, MovieIndex movieIndex) const;
+    /// By what everybody finds the other item; empty when nothing tells it from an earlier one.
+    std::string GetLinkedHashFor(MovieIndex movieIndex, MovieIndex otherMovie) const;
     LockedEntry GetLinkedEntry(MovieIndex movieIndex) const;
     bool HasLinkedMovie(MovieIndex movieIndex) const;
 

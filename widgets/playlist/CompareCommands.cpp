@@ -1,4 +1,3 @@
-#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaFiles.h"
@@ -28,11 +27,9 @@ static void TellThatOthersBeginAlike(wxWindow* parent)
 static void Compare(const CommandTarget& target, MovieIndex left, MovieIndex right)
 {
     const OrderedMovieList& playList = target.State().playList;
-    const std::string hash = playList.GetLockedEntry(right)->hash;
-    const MovieIndex named = FindNamedByHash(playList, hash, left);
-    if (named == right)
+    if (!playList.GetLinkedHashFor(left, right).empty())
         target.Operations().LinkMovies(left, right);
-    else if (named != MovieIndex_Invalid)
+    else if (left != right && !playList.GetLockedEntry(right)->hash.empty())
         TellThatOthersBeginAlike(target.window);
 }
 
@@ -79,8 +76,9 @@ void CompareWithNewFile(const CommandTarget& target)
     const std::string path = FromWx(dialog.GetPath());
     Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, GetParentDirectory(path));
 
-    const std::string hash = ComputeFileFingerprint(path);
-    const MovieIndex named = FindNamedByHash(playList, hash, left);
+    const MediaContent content = ReadMediaContent(path);
+    const std::string hash = content.fullHash.empty() ? content.hash : content.fullHash;
+    const MovieIndex named = playList.FindNamedByLink(hash, left)->movieIndex;
     if (named != MovieIndex_Invalid && IsOtherPicture(playList.GetEntry(named), path)) {
         TellThatOthersBeginAlike(target.window);
         return;

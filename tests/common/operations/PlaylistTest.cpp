@@ -240,6 +240,21 @@ TEST_F(Playlist, AComparisonOutlastsAThirdVersionThatBeginsWithTheSameFrame)
     EXPECT_EQ(Item(0).linkedHash, "");
 }
 
+/// Uncompressed ones of one size have one fingerprint.
+TEST_F(Playlist, AnyTwoBoardsCanBeCompared)
+{
+    AddItems(4);
+    for (const std::string board : {"0", "1", "2", "3"})
+        Say("MOVIE_HASH;" + board + ";16##b;16##" + board);
+    operations.LinkMovies(0, 2);
+    EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;0;16##2"));
+    EXPECT_EQ(state.playList.GetLinkedEntry(0)->movieIndex, 2);
+    operations.RemoveMovies({1});
+    EXPECT_EQ(Item(0).linkedHash, "#2");
+    operations.RemoveMovies({2});
+    EXPECT_EQ(Item(0).linkedHash, "");
+}
+
 TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
 {
     AddItems(4);

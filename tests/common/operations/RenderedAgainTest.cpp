@@ -279,11 +279,13 @@ protected:
 
 TEST_F(PaintedOver, IsNoticedWhenItIsShownAndToldToEverybody)
 {
+    Item(1).linkedHash = formerHash;
     Paint('b');
     operations.SelectMovie(0);
     const std::string line = TellContent(ComputeFileSha1(board));
     EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), line) == 1; }));
     EXPECT_TRUE(Item(0).HasSharedMedia());
+    EXPECT_EQ(state.playList.GetLinkedEntry(1)->movieIndex, 0) << "they are still compared";
 }
 
 TEST_F(PaintedOver, IsToldToWhoeverHasTheFormerDrawing)

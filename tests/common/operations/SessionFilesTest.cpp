@@ -724,6 +724,28 @@ TEST_F(SessionFiles, APaintedOverBoardIsTheOneThatWasSaved)
     EXPECT_TRUE(open().HasDifferingMedia());
 }
 
+TEST_F(SessionFiles, ABoardIsStillComparedWithTheOneThatWasPaintedOverSince)
+{
+    const std::string border(2000, ' ');
+    SessionSnapshot saved;
+    for (const std::string name : {"a", "b", "c"}) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath(home.Put(name + ".tif", "64 36 1 " + border + name + border));
+        item.ComputeHash();
+    }
+    saved.movies[0].linkedHash = saved.movies[2].fullHash;
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    home.Put("c.tif", "64 36 1 " + border + "d" + border);
+    Program next;
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    next.Operations().FinishOpening();
+    const OrderedMovieList& playList = next.State().playList;
+    const std::vector<MovieIndex> compared = playList.FindMovieIndexesByName("a.tif");
+    ASSERT_EQ(compared.size(), 1u);
+    EXPECT_EQ(playList.GetLinkedEntry(compared[0])->fileName, "c.tif");
+}
+
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
 TEST_F(SessionFiles, AFilmThatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
