@@ -27,9 +27,12 @@ GoToDialog::GoToDialog(SessionFrame& frame)
         ShowAt(ReadFrame().value_or(this->frame.GetCurrentFrame()),
                static_cast<TimeDisplay>(event.GetSelection()));
     });
-    position = new wxTextCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxSize(ScaledForText(150), -1));
+    position = new wxTextCtrl(this, wxID_ANY, wxString(), wxDefaultPosition, wxSize(ScaledForText(150), -1),
+                              wxTE_PROCESS_ENTER);
     position->SetName(Translated("Position"));
     position->Bind(wxEVT_TEXT, [this](wxCommandEvent&) { error->SetLabelText(wxString()); });
+    // The default button would wait a quarter of a second, and the next key would still come into the field.
+    position->Bind(wxEVT_TEXT_ENTER, [this](wxCommandEvent&) { GoTo(); });
     error = new wxStaticText(this, wxID_STATIC, Translated(notInFile));
     error->SetMinSize(error->GetBestSize());
     SetTextColour(*error, wxColour(200, 0, 0));

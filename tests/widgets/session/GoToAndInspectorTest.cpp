@@ -113,6 +113,15 @@ TEST_F(SessionWindow, GoToPausesAtWhatIsTyped)
     Click(FindButton(dialog, "Go To"));
     WaitFor([&] { return !dialog.IsShown(); });
     EXPECT_THAT(TakeLines(), ElementsAre("STATE;0.000000;48"));
+
+    // What is typed right behind Return is no part of the number.
+    Type('G');
+    WaitFor([&] { return dialog.IsShown() && dialog.IsActive() && wxWindow::FindFocus() == &field; });
+    TypeText("4");
+    Type(WXK_RETURN);
+    TypeText("9");
+    WaitFor([&] { return !dialog.IsShown(); });
+    EXPECT_THAT(TakeLines(), ElementsAre("STATE;0.000000;3"));
 }
 
 TEST(PlaybackRate, IsToldAsMeasuredWhenItFallsBehind)
