@@ -65,6 +65,13 @@ bool SessionMedia::HasMedia() const
     return controller.GetState()->playList.GetPlayListSize() > 0;
 }
 
+bool SessionMedia::IsAwaited() const
+{
+    const SessionState& state = *controller.GetState();
+    return !controller.GetView().IsMediaOpen() && state.playList.IsMovieIndexValid(state.currentMovieIndex) &&
+           !state.playList.GetLockedEntry(GetMovieToLocate())->fullPathFileName.empty();
+}
+
 bool SessionMedia::HasSecondaryMedia() const
 {
     return controller.GetView().HasSecondaryMedia();

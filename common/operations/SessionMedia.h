@@ -35,6 +35,7 @@ public:
     // -- Questions
 
     bool HasMedia() const;
+    bool IsAwaited() const;         ///< the current item has its file, and is opened in a moment
     bool HasSecondaryMedia() const; ///< an item is compared with another one
     bool CanWatermarkMovie(MovieIndex movie) const;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/DragStep.h"
 #include "common/operations/PendingCompareLink.h"
@@ -183,8 +184,8 @@ public:
     /// With its file, which is looked for if need be. False only for a sequence that cannot be put together
     /// yet. An item without a file stays current.
     bool OpenCurrentMovie(int frame);
-    void SelectMovie(MovieIndex movie);     ///< where it was left
     enum class Opening { AtOnce, Awaited }; ///< the second leaves it to OpenAwaitedMovie
+    void SelectMovie(MovieIndex movie, Opening opening = Opening::AtOnce); ///< where it was left
     /// Without telling the others; also no item.
     void SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening = Opening::AtOnce);
     void ApplyPendingCurrentMovie(); ///< SessionState::pendingCurrentMovieName, once the playlist has it
@@ -298,4 +299,6 @@ private:
     std::mutex addMutex;
     int annotationCursor = -1; ///< among the 360-degree views of the frame
     double toldAt = -1e9;      ///< milliseconds: the last step of a drag
+    double leafedAt = -1e9;    ///< milliseconds: the last step from item to item
+    PostedCall openLeafed;     ///< when the keys that are waiting have been heard
 };

@@ -252,13 +252,13 @@ void SessionOperations::SetMovieHandles(MovieIndex movie, int in, int out)
 
 // -- The current item ---------------------------------------------------------------------------------------
 
-void SessionOperations::SelectMovie(MovieIndex movie)
+void SessionOperations::SelectMovie(MovieIndex movie, Opening opening)
 {
     if (!State().IsSessionActive() || !State().playList.IsMovieIndexValid(movie))
         return;
     const bool isShown = movie == State().currentMovieIndex && View().IsMediaOpen();
     const int frame = isShown ? HoldFrame(0) : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
-    SelectMovieAtFrame(movie, frame);
+    SelectMovieAtFrame(movie, frame, opening);
     Sender().SendChangeMovie(Room(), movie, frame);
 }
 

@@ -9,12 +9,19 @@
 
 // -- Items --------------------------------------------------------------------------------------------------
 
+/// Keys that were pressed while an item was being opened come right behind it. Only the item to which all of
+/// them lead is opened then.
 void SessionOperations::PauseAndSelect(MovieIndex movie)
 {
     if (!State().IsSessionActive() || State().playList.GetPlayListSize() < 2)
         return;
+    constexpr double rightBehind = 50; // ms; nobody types as fast
+    const bool isBehind = Stopwatch::NowMs() - leafedAt < rightBehind;
     SetPlayState(0, HoldFrame(0));
-    SelectMovie(movie);
+    SelectMovie(movie, isBehind ? Opening::Awaited : Opening::AtOnce);
+    if (isBehind)
+        openLeafed.Request();
+    leafedAt = Stopwatch::NowMs();
 }
 
 /// Begins anew when the current item has been removed.

@@ -261,6 +261,10 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
 {
     const bool isHeld = heldKey->Press(event);
     const auto command = static_cast<CommandId>(FindShortcut(event));
+    const bool goesToItem = command == Command_PreviousMedia || command == Command_NextMedia;
+    const std::shared_ptr<SessionController> controller = GetSessionController();
+    if (command != 0 && !goesToItem && controller->GetMedia().IsAwaited())
+        OpenAwaitedMovie(*controller); // the key was typed ahead, for that item
     if (command == 0 || IsMenuOpen() || (IsTypedKey(event) && typing > 0) ||
         IsKeyOfControl(FindFocus(), event) || !StateOf(command).enabled) {
         event.Skip();
@@ -269,7 +273,6 @@ void SessionFrame::OnKeyDown(wxKeyEvent& event)
     // Opening an item takes longer than the key needs to come again. Each is shown for a moment, and nothing
     // is left to do when the key is let go.
     constexpr double leastMilliseconds = 100;
-    const bool goesToItem = command == Command_PreviousMedia || command == Command_NextMedia;
     if (isHeld && (!Repeats(command) || (goesToItem && sinceItem.GetElapsedMs() < leastMilliseconds)))
         return;
     RunCommand(command);

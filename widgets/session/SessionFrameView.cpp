@@ -128,15 +128,16 @@ void SessionFrame::ShowBackgroundTexts()
 {
     const std::shared_ptr<SessionState> state = GetSessionState();
     BackgroundTexts texts;
-    if (HasCurrentMovie()) {
-        const MovieIndex missing = GetSessionController()->GetMedia().GetMovieToLocate();
+    const SessionMedia& media = GetSessionController()->GetMedia();
+    if (HasCurrentMovie() && !media.IsAwaited()) {
+        const MovieIndex missing = media.GetMovieToLocate();
         const MovieListEntry entry = state->playList.GetEntry(missing);
         texts = DescribeMissingMedia(entry, state->playList, IsLive());
         if (texts.second.empty() && missing != state->currentMovieIndex)
             texts.second = entry.fileName +
                            GetFolderToTellApart(state->playList,
                                                 entry); // nothing else tells which film the sequence lacks
-    } else {
+    } else if (!HasCurrentMovie()) {
         texts = DescribeEmptySession(*state, SessionKey());
     }
     std::function<void()> clicked;

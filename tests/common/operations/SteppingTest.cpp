@@ -75,6 +75,19 @@ TEST_F(Stepping, PausesAndGoesToTheNextItem)
     EXPECT_THAT(After(&Do::GoToNextMediaFile), IsEmpty());
 }
 
+TEST_F(Stepping, OnlyWhereKeysLeadThatWereTypedAheadIsOpened)
+{
+    operations.GoToNextMediaFile();
+    EXPECT_EQ(view.media, home / "1");
+    operations.GoToNextMediaFile();
+    operations.GoToNextMediaFile();
+    operations.GoToPreviousMediaFile();
+    EXPECT_EQ(view.media, "");
+    RunQueue();
+    EXPECT_EQ(view.media, home / "2");
+    EXPECT_EQ(view.frame, 30) << "where it was left";
+}
+
 TEST_F(Stepping, PlayingBeginsAnewWhereThereIsNothingLeftToPlay)
 {
     const struct {
