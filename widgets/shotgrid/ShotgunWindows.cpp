@@ -1,6 +1,7 @@
 #include "widgets/shotgrid/ShotgunWindows.h"
 
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/IBusyBox.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
@@ -139,6 +140,14 @@ void ShotgunWindows::LogoutByUser()
         publish->TellFailure();
 }
 
+bool ShotgunWindows::HaveKeyboard() const
+{
+    const wxWindow* window = wxWindow::FindFocus();
+    while (window && window != viewer && window != publish && window != createVersion)
+        window = window->GetParent();
+    return window || (publish && publish->IsPublishing() && controller.GetView().BusyBox().IsShowing());
+}
+
 void ShotgunWindows::OnTokenExpired()
 {
     const ShotgunSession& session = ShotgunSession::GetInstance();
@@ -146,6 +155,8 @@ void ShotgunWindows::OnTokenExpired()
     const bool wasBrowsing = viewer && viewer->IsShown();
     const bool wasPublishing = publish && (publish->IsShown() || publish->IsPublishing());
     const bool wasAdding = media.IsAddingForUser();
+    // The log-in takes the keyboard over from them: what is typed next would run shortcuts of the session.
+    const AskedBy who = HaveKeyboard() ? AskedBy::User : AskedBy::Program;
     Logout();
     if (wasAdding)
         media.onNotAdded();
@@ -158,16 +169,16 @@ void ShotgunWindows::OnTokenExpired()
                 "the ShotGrid desktop app",
                 "Error connecting to ShotGrid");
         if (wasPublishing) // the notes stay as they were edited
-            WhenLoggedIn(AskedBy::Program, [this, host] {
+            WhenLoggedIn(who, [this, host] {
                 if (ShotgunSession::GetInstance().IsOnSite(host))
                     publish->ShowAgain();
             });
         else if (isDesktopAppToken)
             return;
         else if (wasBrowsing)
-            GetViewer().AskForLogin(AskedBy::Program);
+            GetViewer().AskForLogin(who);
         else
-            WhenLoggedIn(AskedBy::Program, [this] { media.RefreshSessionMedia(); });
+            WhenLoggedIn(who, [this] { media.RefreshSessionMedia(); });
     });
 }
 

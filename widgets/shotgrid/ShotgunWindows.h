@@ -56,6 +56,8 @@ private:
     void TellFailure();
     void Logout();
     void LogoutByUser();
+    /// The user types into a window that a log-out hides, or waits for a publish behind the busy box.
+    bool HaveKeyboard() const;
     void OnTokenExpired(); ///< the user can log in anew, and go on where they were
     bool RequireLogin() const;
 

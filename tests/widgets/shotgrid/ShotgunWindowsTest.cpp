@@ -448,7 +448,8 @@ TEST_F(ShotGrid, AnExpiredLoginIsAskedForAnewAndTheNotesStayAsTheyWereEdited)
     Click(FindButton(window, "Publish"));
     WaitFor([&] { return browser->IsShown() && !session.view.box.IsShowing(); });
     EXPECT_THAT(GetShownTexts(*browser), HasSubstr("You need to login"));
-    browser->Close(); // to look for the password
+    WaitFor([&] { return browser->IsActive(); }); // else the password would run shortcuts of the session
+    browser->Close();                             // to look for the password
     windows.PublishNotes();
     Click(FindButton(*browser, "Login"));
     WaitFor([&] { return window.IsShown() && !browser->IsShown(); });
