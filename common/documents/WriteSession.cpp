@@ -83,10 +83,12 @@ std::string GetAccountText(const MovieListEntry& movie)
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
+    const double placed = movie.HasSharedMedia() ? movie.copy.placed : movie.placed;
     const std::pair<const char*, std::string> locators[] = {
         {"path", movie.fullPathFileName.empty() ? movie.missingFilePath : movie.fullPathFileName},
         {"shortHash", movie.hash},
         {"fullHash", movie.fullHash},
+        {"placed", placed > 0 ? FormatShortest(placed) : ""},
         {"linkedHash", movie.linkedHash},
         {"transferAccount", GetAccountText(movie)}};
     xml.Open("locators");

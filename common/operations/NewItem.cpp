@@ -28,7 +28,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const bool isFetched = account && account->MayDifferFromItem();
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
-        item.SetContent({options.hash, options.fullHash});
+        item.SetContent({options.hash, options.fullHash, options.placed});
     if (item.copy.hash.empty())
         item.copy.hash = options.standInHash;
     item.copy.differsUnasked = options.differsUnasked;
@@ -113,7 +113,7 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
         return false;
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.SetContent({options.hash, options.fullHash});
+    item.SetContent({options.hash, options.fullHash, options.placed});
     item.copy = {};
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
     item.uploaded = !item.transferAccount->url.IsEmpty();

@@ -27,8 +27,10 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
     const bool isWhole = savedHash == place.fullHash;
     if (isWhole && !place.standInHash.empty())
         return savedHash;
-    const auto read = [path = place.path, isWhole] {
+    const auto read = [path = place.path, isWhole, placed = place.placed]() -> std::string {
         const std::string present = ResolveMediaPath(path);
+        if (GetPlacingTime(present) < placed) // this disk has not got the saved one yet
+            return "";
         return isWhole ? GetWholeFileHash(present) : ComputeFileFingerprint(present);
     };
     const std::string hash = ReadUnlessSilent({place.path}, read).value_or("");
@@ -56,7 +58,7 @@ std::string RenameMembers(const std::string& fileName,
 } // namespace
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
-    : path(path), fullHash(item.options.fullHash),
+    : path(path), fullHash(item.options.fullHash), placed(item.options.placed),
       standInHash(path == item.path ? item.options.standInHash : "")
 {
 }

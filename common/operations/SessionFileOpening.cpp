@@ -163,6 +163,17 @@ std::string GetPlaceOfMedia(const SessionFileContent::Item& item)
     return Preferences::GetInstance()->IgnoreFileOwnerLocation ? "" : item.options.announcedPath;
 }
 
+/// The file was in its place before the saved media was anywhere. So it is no new rendering: this disk has
+/// not got the saved one yet.
+bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
+{
+    const AddMovieOptions& options = item.options;
+    const MediaContent& copy = found.entry.copy;
+    return !options.hash.empty() && options.standInHash.empty() && CanBeRenderedAgain(item) &&
+           !copy.hash.empty() && copy.placed < options.placed &&
+           !copy.IsSameAs({options.hash, options.fullHash});
+}
+
 NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, SessionController& controller)
 {
     FollowRenderedMedia(item, media);
@@ -172,7 +183,8 @@ NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, Session
         return ReadNewItem(isElsewhere && !IsReadable(path) ? "" : ResolveMediaPath(path), options, probe);
     };
     std::optional<NewItem> found = ReadUnlessSilent({path}, read);
-    if (!found) // the items behind this one do not wait for it
+    // If it is silent, the items behind this one do not wait for it.
+    if (!found || IsFormerCopy(*found, item))
         return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
     if (!found->path.empty())
         found->match = controller.GetLocator().ClassifyMovieToAdd(*found, item.options);

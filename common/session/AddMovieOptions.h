@@ -24,6 +24,7 @@ struct AddMovieOptions {
 
     std::string hash;
     std::string fullHash; ///< of the file with that fingerprint; empty: not known
+    double placed = 0;    ///< likewise
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
     /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.

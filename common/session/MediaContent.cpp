@@ -8,6 +8,8 @@
 #include <algorithm>
 #include <string_view>
 
+#include <sys/stat.h>
+
 bool MediaContent::IsSameAs(const MediaContent& other) const
 {
     return !hash.empty() && hash == other.hash &&
@@ -20,8 +22,19 @@ bool MayBeUncompressedPicture(const std::string& path)
     return std::ranges::count(extensions, StringToLower(GetFileExtension(path))) > 0;
 }
 
+double GetPlacingTime(const std::string& path)
+{
+    struct stat link {
+    }, file{};
+    if (lstat(path.c_str(), &link) != 0 || stat(path.c_str(), &file) != 0)
+        return 0;
+    return static_cast<double>(
+        std::max(link.st_ctim.tv_sec, file.st_ctim.tv_sec)); // a link to the newest version is set anew
+}
+
 MediaContent ReadMediaContent(const std::string& path)
 {
+    const double placed = GetPlacingTime(path);
     const std::string hash = ComputeFileFingerprint(path);
-    return {hash, !hash.empty() && MayBeUncompressedPicture(path) ? GetWholeFileHash(path) : ""};
+    return {hash, !hash.empty() && MayBeUncompressedPicture(path) ? GetWholeFileHash(path) : "", placed};
 }

@@ -6,6 +6,7 @@
 struct MediaContent {
     std::string hash;     ///< the fingerprint (ComputeFileFingerprint); empty: nothing is known
     std::string fullHash; ///< SHA-1 of the whole file; empty: not known
+    double placed = 0;    ///< GetPlacingTime of the file that it was read from; 0: not known
 
     /// As far as both are known.
     bool IsSameAs(const MediaContent& other) const;
@@ -21,6 +22,10 @@ struct MediaCopy : MediaContent {
 /// The fingerprint covers the length and both ends of a file. Uncompressed pictures of one size, such as
 /// boards, scans and their later versions, have the same one when their borders are empty. Tells by the name.
 bool MayBeUncompressedPicture(const std::string& path);
+
+/// When the file was put into its place or last written there, in seconds; 0 when it can't be read. A copy
+/// that keeps the date of its original has its own time.
+double GetPlacingTime(const std::string& path);
 
 /// Such pictures are read whole, and of other files only the fingerprint. Any thread.
 MediaContent ReadMediaContent(const std::string& path);

@@ -77,6 +77,8 @@ void MovieListEntry::ComputeHash()
 
 void MovieListEntry::SetContent(const MediaContent& content)
 {
+    if (content.placed != 0 || !content.IsSameAs(GetContent()))
+        placed = content.placed;
     if (hash != content.hash)
         sequenceCrc.clear();
     if (hash != content.hash || !content.fullHash.empty())

@@ -47,8 +47,9 @@ struct MovieListEntry {
     MovieIndex movieIndex = MovieIndex_Invalid;
     std::string fileName;              ///< without a folder
     std::set<std::string> formerNames; ///< of a sequence, which is named after its films
-    std::string hash;                  ///< fingerprint of the content; SetContent sets these three
+    std::string hash;                  ///< fingerprint of the content; SetContent sets these four
     std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
+    double placed = 0;                 ///< since then that content has lain somewhere; 0: not known
     std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
     std::string linkedHash;  ///< `hash` or `fullHash` of the item that this one is compared with; empty: none
     std::string userData;
@@ -144,7 +145,7 @@ struct MovieListEntry {
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
-    MediaContent GetContent() const { return {hash, fullHash}; } ///< of everybody's media
+    MediaContent GetContent() const { return {hash, fullHash, placed}; } ///< of everybody's media
     void SetContent(const MediaContent& content);
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }

@@ -54,7 +54,7 @@ protected:
         SessionSnapshot full = FullSession(home / "films");
         for (MovieListEntry& movie : full.movies) {
             if (!movie.IsRefFile()) // else it would count as rendered again
-                movie.hash = ComputeFileFingerprint(movie.fullPathFileName);
+                movie.SetContent(ReadMediaContent(movie.fullPathFileName));
             if (!movie.linkedHash.empty())
                 movie.linkedHash = ComputeFileFingerprint(home / "films/still.png");
         }
@@ -722,6 +722,36 @@ TEST_F(SessionFiles, APaintedOverBoardIsTheOneThatWasSaved)
     home.Put("evening.qvj", WriteSessionXml(saved));
     EXPECT_EQ(open().fullPathFileName, former);
     EXPECT_TRUE(open().HasDifferingMedia());
+}
+
+/// Disks with the same folders get new renderings at different times.
+TEST_F(SessionFiles, AFormerCopyAtTheSavedPathDoesNotPassForANewRendering)
+{
+    const std::string path = home.Put("studio/comp.mov", "640 480 100 former"),
+                      fetched = home.Put("downloads/comp.mov", "640 480 100 new");
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+    const auto open = [&](int secondsLater) {
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(fetched);
+        item.ComputeHash();
+        item.fullPathFileName = path;
+        item.copy.placed += secondsLater;
+        MovieListEntry sequence;
+        sequence.movieIndex = 1;
+        sequence.fileName = "cut.ref" + item.sequenceCrc + ".ref";
+        saved.movies.push_back(sequence);
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        Program next;
+        EXPECT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        next.Operations().FinishOpening();
+        next.session.controller->GetLocator().LocateMovie(0, false);
+        const MovieListEntry opened = next.State().playList.GetEntry(0);
+        EXPECT_EQ(next.State().playList.GetEntry(1).fileName, "cut.ref" + opened.sequenceCrc + ".ref");
+        return opened.fullPathFileName;
+    };
+    EXPECT_EQ(open(60), fetched);
+    EXPECT_EQ(open(-60), path) << "it was rendered again since";
 }
 
 TEST_F(SessionFiles, ABoardIsStillComparedWithTheOneThatWasPaintedOverSince)
