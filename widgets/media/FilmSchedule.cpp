@@ -41,6 +41,7 @@ void FilmSchedule::Play(float newSpeed, int frame)
     if (!film.isDriven)
         film.clock->SetShownFrame(frame);
     playing = {.timing = film.timing, .rate = speed, .frame = frame, .since = GetStart()};
+    opening.clear();
     SetRange();
     if (!TakeFromHand(frame))
         return Jump();
@@ -67,6 +68,8 @@ void FilmSchedule::SetRange()
     playing.first = media.GetFirstFrame();
     playing.last = media.GetLastFrame();
     playing.looping = media.IsLooping();
+    if (!opening.empty() && (!playing.looping || opening.front().index != playing.first))
+        opening.clear();
 }
 
 /// Playing begins now. Who begins it hears it from the first moment of the frame. Where others watch, all
@@ -148,6 +151,7 @@ void FilmSchedule::PlanSound()
 void FilmSchedule::SetWatchedByOthers(bool on)
 {
     isWatchedByOthers = on;
+    opening.clear();
     film.clock->StayNear(on);
 }
 
@@ -156,9 +160,10 @@ void FilmSchedule::Clear()
     speed = 0;
     playing = {};
     isJumping = showAtOnce = false;
-    seeking = lastDecoded = ordered = -1;
+    seeking = lastDecoded = ordered = standIn = -1;
     queue.clear();
     past.clear();
+    opening.clear();
     current = {};
     picture = {};
     PlanSound();
@@ -168,7 +173,10 @@ int FilmSchedule::GetCurrentFrame() const
 {
     if (isJumping)
         return playing.GetFrame(film.clock->GetTime());
-    return seeking != -1 ? seeking : showAtOnce ? queue.front().index : current.index;
+    return seeking != -1   ? seeking
+           : showAtOnce    ? queue.front().index
+           : standIn != -1 ? standIn
+                           : current.index;
 }
 
 // -- Frames at hand
@@ -179,7 +187,7 @@ bool FilmSchedule::TakeFromHand(int frame)
     if (seeking != -1)
         return false; // the frame that is being decoded would still come, and take the place of this one
     const bool canPlayOn = (speed == 0 || lastDecoded != -1) && !HasLeftOutNext();
-    if (!IsWaitingForFrame() && current.index == frame && canPlayOn)
+    if (!IsWaitingForFrame() && standIn == -1 && current.index == frame && canPlayOn)
         return true;
     const auto found = std::ranges::find(queue, frame, &QueuedFrame::index);
     if (found == queue.end())
@@ -213,15 +221,45 @@ bool FilmSchedule::GoBackTo(int frame)
     return true;
 }
 
+size_t FilmSchedule::CountFitting(size_t most) const
+{
+    constexpr size_t mostBytes = 300 << 20; // of eight frames at 2160p
+    const size_t frameBytes = size_t(picture.width) * size_t(picture.height) * BytesPerPixel(picture.format);
+    return std::min(mostBytes / std::max<size_t>(frameBytes, 1), most);
+}
+
 /// A colleague's film may run some frames behind, and his pause is heard some frames later. Somebody alone
 /// only steps back, and does without large frames, which take much memory.
 size_t FilmSchedule::CountKeptPast() const
 {
-    constexpr int64_t mostBytes = 300 << 20; // of eight frames at 2160p
-    const int64_t frameBytes = int64_t{picture.width} * picture.height * BytesPerPixel(picture.format);
     if (!isWatchedByOthers)
         return film.isLarge ? 0 : 4;
-    return static_cast<size_t>(std::min<int64_t>(mostBytes / std::max<int64_t>(frameBytes, 1), 8));
+    return CountFitting(8);
+}
+
+/// Only a loop that begins within the film may lie far behind a key frame.
+bool FilmSchedule::IsNextOfOpening(int frame) const
+{
+    constexpr double longest = 1000; // in milliseconds
+    return isWatchedByOthers && !film.isDriven && speed > 0 && playing.looping && playing.first > 0 &&
+           frame <= playing.last && frame == playing.first + static_cast<int>(opening.size()) &&
+           opening.size() < CountFitting(static_cast<size_t>(longest / film.timing.GetLength()));
+}
+
+/// The frame of the opening that is due while the decoder is still on its way there, or the last one; -1 when
+/// it has come there.
+int FilmSchedule::FindStandIn() const
+{
+    const double now = film.clock->GetTime();
+    if (opening.empty() || IsWaitingForFrame() ||
+        now < playing.FindMoment(GetFrameAfter(GetPlace(current)), current.due))
+        return -1;
+    const int due = playing.GetFrame(now);
+    const int found = std::min(due, opening.back().index);
+    const bool hasCome = current.index >= found && current.index <= due;
+    if (hasCome || due < playing.first || !opening[static_cast<size_t>(found - playing.first)].IsReady())
+        return -1;
+    return found;
 }
 
 void FilmSchedule::KeepPast(size_t dueCount)
@@ -303,6 +341,8 @@ bool FilmSchedule::IsOfLaterLap(int frame) const
 /// Where the decoder is late, or the screen has been in use for long, it goes on with the frame that is due.
 void FilmSchedule::HurryUp(Order& order) const
 {
+    if (IsNextOfOpening(order.frame))
+        return; // what is left out now would be missing in each lap
     const double now = film.clock->GetTime();
     int due = film.clock->GetShownFrame();
     if (film.isDriven) {
@@ -364,6 +404,8 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
         next.time += film.timing.GetBegin(order.frame) - film.timing.GetBegin(GetPlace(before));
     } else {
         next.pixels = converter.Start(frame.index, frame.picture);
+        if (frame.index == order.frame && IsNextOfOpening(frame.index))
+            opening.push_back(next);
     }
     next.due = isJump ? order.after : FindDue(next, std::max(order.after, GetLastDue()));
     if (frame.index < order.skipTo) // it was due before that one
@@ -449,7 +491,11 @@ double FilmSchedule::GetWait() const
     if (showAtOnce)
         return longestWork;
     const double now = film.clock->GetTime();
-    const double next = queue.empty() ? never : std::max(queue.front().due - now, longestWork);
+    double next = queue.empty() ? never : std::max(queue.front().due - now, longestWork);
+    if (const int due = FindStandIn(); due != -1 && due != standIn)
+        next = 0;
+    else if (!opening.empty() && (queue.empty() || standIn != -1))
+        next = std::min(next, playing.GetNextChange(now) - now);
     return std::min(next, playing.GetEnd() - now);
 }
 
@@ -497,18 +543,33 @@ size_t FilmSchedule::CountReachedFrames() const
     return count;
 }
 
+bool FilmSchedule::ShowStandIn()
+{
+    const int due = FindStandIn();
+    if (due == -1 || due == standIn)
+        return false;
+    standIn = due;
+    picture = opening[static_cast<size_t>(due - playing.first)].Take();
+    film.clock->SetShownFrame(due);
+    shown.Add();
+    return true;
+}
+
 bool FilmSchedule::ShowDue()
 {
     const size_t count = CountDueFrames();
     if (count == 0)
-        return false;
+        return ShowStandIn();
     KeepPast(count);
     current = queue[count - 1];
-    picture = current.Take();
     queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
     showAtOnce = false;
     if (film.sound)
         film.sound->SetPlace(current.passage, current.time);
+    if (FindStandIn() != -1)
+        return ShowStandIn();
+    standIn = -1;
+    picture = current.Take();
     if (!film.isDriven)
         film.clock->SetShownFrame(current.index);
     shown.Add();

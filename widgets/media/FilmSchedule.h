@@ -9,6 +9,7 @@
 #include <future>
 #include <limits>
 #include <memory>
+#include <vector>
 
 class FrameConverter;
 class MediaBase;
@@ -22,7 +23,8 @@ struct MovieFrame;
 /// file. Whoever paints takes the newest frame that is due: what comes too late is left out.
 ///
 /// Where others watch as well, the time runs from the moment at which somebody plays. Alone, it waits for the
-/// first picture behind a jump, so nothing is missed that takes long to decode.
+/// first picture behind a jump, so nothing is missed that takes long to decode. For others, the beginning of
+/// a loop is kept, and seen again until the decoder has come there.
 ///
 /// Threads share it through a Monitor. One asks for orders and brings the frames; another asks when there is
 /// something to show.
@@ -138,9 +140,12 @@ private:
     bool TakeFromHand(int frame);
     bool HasLeftOutNext() const;
     bool GoBackTo(int frame);
+    size_t CountFitting(size_t most) const;
     size_t CountKeptPast() const;
     void KeepPast(size_t dueCount);
     void DropUnwanted();
+    bool IsNextOfOpening(int frame) const;
+    int FindStandIn() const;
 
     // Decoding
     double GetLastDue() const { return (queue.empty() ? current : queue.back()).due; }
@@ -153,6 +158,7 @@ private:
     // Showing
     size_t CountDueFrames() const;
     size_t CountReachedFrames() const;
+    bool ShowStandIn();
 
     const MediaBase& media;
     const Film& film;
@@ -164,10 +170,12 @@ private:
     int seeking = -1;        ///< the one that is being decoded after a jump
     bool showAtOnce = false; ///< the first frame of the queue, whatever the clock says
 
-    std::deque<QueuedFrame> queue; ///< decoded ahead
-    std::deque<QueuedFrame> past;  ///< before the current one: a colleague's pause may lead back to them
-    int lastDecoded = -1;          ///< -1: nothing is decoded before the next jump
-    int ordered = -1;              ///< behind it
+    std::deque<QueuedFrame> queue;    ///< decoded ahead
+    std::deque<QueuedFrame> past;     ///< before the current one: a colleague's pause may lead back to them
+    std::vector<QueuedFrame> opening; ///< of the loop, as far as it is kept
+    int standIn = -1;                 ///< of the opening, on the screen in place of the current frame
+    int lastDecoded = -1;             ///< -1: nothing is decoded before the next jump
+    int ordered = -1;                 ///< behind it
     Rest rest = Rest::Settled;
 
     QueuedFrame current; ///< the one on the screen

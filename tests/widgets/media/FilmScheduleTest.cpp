@@ -211,6 +211,35 @@ TEST_F(Schedule, ALoopThatOthersWatchKeepsItsTime)
     }
 }
 
+/// The same for others, who do not wait: they see it as it was decoded in an earlier lap.
+TEST_F(Schedule, OthersSeeTheBeginningOfALoopThatTakesLongToDecode)
+{
+    SetWatchedByOthers(true);
+    film.framesAhead = 1;
+    SetRange(4, 9, true);
+    schedule.Play(1, 4);
+    std::vector<int> seen;
+    for (int frame = 0; frame < 23; ++frame) {
+        const bool isBusy = frame == 12 || frame == 13; // at the beginning of the third lap
+        ASSERT_TRUE(WaitFor([&] {
+            if (!isBusy)
+                DecodeAll();
+            schedule.ShowDue();
+            return (isBusy || !schedule.HasOrder()) && schedule.GetWait() > 1.5;
+        }));
+        seen.push_back(schedule.GetPicture().frame);
+        EXPECT_EQ(schedule.GetCurrentFrame(), seen.back());
+        if (frame < 22)
+            Pass(frame == 0 ? 1.2 : 1);
+    }
+    EXPECT_EQ(seen, (std::vector<int>{4, 5, 6, 7, 8, 9, 4, 5, 6, 7, 8, 9, 4, 5, 6, 7, 8, 9, 4, 5, 6, 7, 8}));
+
+    film.clock->Move(schedule.GetWait() - 0.5); // frames may come a moment early
+    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
+    schedule.ShowDue();
+    EXPECT_EQ(schedule.GetPicture().frame, 9);
+}
+
 /// Else its beginning would never be seen when the decoder takes long for it in each lap.
 TEST_F(Schedule, WhoIsAloneSeesAllOfALoop)
 {
