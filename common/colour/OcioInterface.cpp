@@ -217,7 +217,16 @@ std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const
 {
     const std::string colourSpace = GetColourSpaceOf(item);
     const Guard guard(lock);
-    const std::optional<KeptLut> known = FindLut(MakeChoice(colourSpace, item.ocioLook));
+    const OcioChoice choice = MakeChoice(colourSpace, item.ocioLook);
+    if (!chosenPath.empty()) {
+        // Films keep "sRGB" until somebody chooses another one, and are shown well without a transform.
+        const bool isOfFile = colourSpace == "default" || colourSpace == item.GetColourSpaceOfFile();
+        if (choice.colourSpace != colourSpace && (!isOfFile || !item.ocioLook.empty()))
+            return "The configuration has no colour space \"" + colourSpace + '"';
+        if (choice.look != item.ocioLook)
+            return "The configuration has no look \"" + item.ocioLook + '"';
+    }
+    const std::optional<KeptLut> known = FindLut(choice);
     return known && known->failure ? known->failure->reason : "";
 }
 
@@ -255,8 +264,10 @@ OcioInterface::Lut OcioInterface::GetDisplayLut(const std::string& itemColourSpa
     try {
         made.lut = MakeDisplayLut(used->config, choice);
     } catch (const std::exception& error) {
-        made.failure = {ToValidUtf8(error.what()), Stopwatch()};
-        LogLine(made.failure->reason);
+        const std::string reason = ToValidUtf8(error.what());
+        LogLine(reason);
+        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
+        made.failure = {reason.substr(0, end), Stopwatch()};
     }
     guard.lock();
     if (changes != changesBefore)

@@ -65,7 +65,8 @@ public:
     /// an alias.
     std::string GetColourSpaceOf(const MovieListEntry& item) const;
 
-    /// Why the item is shown without its transform: it could not be made. Empty when all is well.
+    /// Why the item is shown without its transform or look: the transform could not be made, or the chosen
+    /// configuration lacks a name that was chosen with another one. Empty when all is well.
     std::string GetFailureOf(const MovieListEntry& item) const;
 
     /// The transform of an item to the chosen display and view: the same object until one of these or the

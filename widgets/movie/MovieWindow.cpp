@@ -179,10 +179,10 @@ std::string MovieWindow::DescribeMissingColours() const
         return "";
     for (int pass = 0; pass < (scene->layout.compare ? 2 : 1); ++pass) {
         const LockedEntry item = sessionState->playList.GetLockedEntry(scene->GetItem(pass).movieIndex);
-        const std::string reason = GetOcioConfiguration().GetFailureOf(*item);
-        const size_t end = std::min(reason.find(". "), reason.find('\n')); // where it was looked for follows
+        const bool isMissing = item->fullPathFileName.empty(); // which the picture says
+        const std::string reason = isMissing ? "" : GetOcioConfiguration().GetFailureOf(*item);
         if (!reason.empty())
-            return "Shown without the chosen colours: " + reason.substr(0, end);
+            return "Shown without the chosen colours: " + reason;
     }
     return "";
 }

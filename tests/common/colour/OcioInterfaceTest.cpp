@@ -121,6 +121,36 @@ TEST(OcioInterface, ColourSpacesAreKnownByTheirOldNames)
     }
 }
 
+/// As after a night in which somebody has renamed it.
+TEST(OcioInterface, AChoiceThatTheConfigurationLacksIsTold)
+{
+    const TestHome home;
+    OcioInterface ocio;
+    ASSERT_EQ(ocio.LoadConfig(config), "");
+    struct Case {
+        std::string codec, colourSpace, look, told;
+    };
+    const Case cases[] = {
+        {"EXR", "linear", "warm", ""},
+        {"EXR", "linear", "Warm, as it was", "no look \"Warm, as it was\""},
+        {"EXR", "Rec. 709", "warm", "no colour space \"Rec. 709\""},
+        {"H.264", "sRGB", "", ""}, // nobody has chosen it
+        {"H.264", "sRGB", "warm", "no colour space \"sRGB\""},
+        {"H.264", "", "", ""},
+    };
+    MovieListEntry item;
+    for (const Case& each : cases) {
+        item.codecName = each.codec;
+        item.ocioColourSpace = each.colourSpace;
+        item.ocioLook = each.look;
+        EXPECT_THAT(ocio.GetFailureOf(item),
+                    each.told.empty() ? testing::Matcher<std::string>(IsEmpty()) : HasSubstr(each.told));
+    }
+    item.ocioLook = "Warm, as it was";
+    ocio.LoadDefaultConfig(config);
+    EXPECT_EQ(ocio.GetFailureOf(item), "") << "a colleague's session, for somebody without a configuration";
+}
+
 TEST(OcioInterface, WhatIsBrokenIsLoggedAndChangesNothing)
 {
     const TestHome home;
