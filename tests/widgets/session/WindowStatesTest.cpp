@@ -100,12 +100,10 @@ TEST_F(SessionWindow, AFilmWhoseDiskGoesAwayIsMissingForTheOthersTooAndComesBack
 static void BreakOpenFiles(const std::string& folder)
 {
     const int instead = open("/", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-    for (int file = 0; file < instead; ++file) {
+    for (const auto& file : std::filesystem::directory_iterator("/proc/self/fd")) {
         std::error_code closed;
-        if (std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), closed)
-                .string()
-                .starts_with(folder))
-            dup2(instead, file);
+        if (std::filesystem::read_symlink(file, closed).string().starts_with(folder))
+            dup2(instead, std::stoi(file.path().filename()));
     }
     close(instead);
 }
@@ -139,8 +137,8 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
     follow(near);
     ASSERT_TRUE(WaitFor([&] { return isShown(near); }));
     TakeLines();
-    BreakOpenFiles(home / "stick");
-    std::filesystem::rename(home / "stick", home / "away");
+    std::filesystem::rename(home / "stick", home / "away"); // first, or a thread may open the film in between
+    BreakOpenFiles(home / "away");
     follow(far);
     EXPECT_TRUE(WaitFor([&] { return !frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;0"));
