@@ -2,8 +2,6 @@
 // exists, nothing that touches the folder $SILENT_FOLDER returns. The first to wait makes
 // "$SILENT_FOLDER.waiting". While "$SILENT_FOLDER.leaving" exists, the server goes away as soon as a file is
 // read, after it has answered all questions.
-#include "widgets/application/Program.h"
-
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -110,8 +108,3 @@ WAIT_FIRST(write, ssize_t, (int file, const void* data, size_t size), WaitForFil
 WAIT_FIRST(fsync, int, (int file), WaitForFile(file), (file))
 WAIT_FIRST(fread, size_t, (void* data, size_t size, size_t count, FILE* stream), WaitForStream(stream),
            (data, size, count, stream))
-
-int main(int argc, char** argv)
-{
-    return RunProgram(argc, argv);
-}

@@ -2,7 +2,6 @@
 // FAIL_WITH_WINDOW=1, the first time after the session window has appeared.
 #include "common/foundations/GuiQueue.h"
 #include "common/preferences/Preferences.h"
-#include "widgets/application/Program.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <atomic>
@@ -36,9 +35,4 @@ void FailingTellChange(Preferences* preferences, Affects affected)
 {
     RealTellChange(preferences, affected);
     FailOnce();
-}
-
-int main(int argc, char** argv)
-{
-    return RunProgram(argc, argv);
 }
