@@ -251,9 +251,10 @@ TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
         Press(mainWindow, "ctrl+o"); // does nothing while media is being added
         return IsShown(opener);
     }));
-    CloseWindows(opener);
-    // The window takes no key before the chooser is gone.
-    EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Next"); }));
+    EXPECT_TRUE(WaitUntil([] {
+        CloseWindows(opener); // the window takes no key before, and each press above may have opened one
+        return IsPictureShownAfter("Next");
+    }));
 }
 
 TEST_F(SilentDisk, OfAPictureKeepsItWhenItOnlyHasToWakeUp)
