@@ -1,5 +1,7 @@
 #include "widgets/media/IsolatedDecoding.h"
 
+#include "tests/support/ThreadSanitizer.h"
+
 #include <FreeImage.h>
 #include <gtest/gtest.h>
 
@@ -89,6 +91,8 @@ TEST(IsolatedDecoding, AProcessServesSeveralPicturesAndEndsWhenItRests)
 /// The connection's signal tells of that, and now and then of an order that has just been taken.
 TEST(IsolatedDecoding, AProcessEndsWithItsProgramAndNotBefore)
 {
+    if (hasThreadSanitizer)
+        GTEST_SKIP() << "the sanitizer holds back the signals of forked children";
     prctl(PR_SET_CHILD_SUBREAPER, 1); // who loses his parent comes here
     const pid_t program = fork();
     if (program == 0) {

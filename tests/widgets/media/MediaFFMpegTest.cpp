@@ -4,6 +4,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/EncryptedFile.h"
+#include "tests/support/ThreadSanitizer.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/PlaybackClock.h"
@@ -232,21 +233,22 @@ TEST_F(Playback, PausingKeepsTheFrameAndStepsGoOnFromIt)
 /// decode it from here, so it must still be there.
 TEST_F(Playback, WhoIsAFewFramesAheadAtAPauseHasTheOldFrameAtOnce)
 {
+    const std::string rate = hasThreadSanitizer ? "2" : "8"; // frames that come too late are not kept
     // Padded, or the reader would hold all of the small file.
     const FilmOptions large{.frames = 60,
-                            .rate = "8",
+                            .rate = rate,
                             .encoding = "-c:v libx264 -preset ultrafast -b:v 80M -minrate 80M -maxrate 80M "
                                         "-bufsize 10M -x264-params nal-hrd=cbr",
                             .filters = ",scale=2560:1600:flags=neighbor"};
     const FilmOptions slow{.frames = 60,
-                           .rate = "8",
+                           .rate = rate,
                            .encoding = "-c:v prores_ks -profile:v 2 -f mov",
                            .filters = ",scale=1920:1080:flags=neighbor"};
     for (const FilmOptions& options : {slow, large}) {
         OpenFilm(options);
         film.SetWatchedByOthers(true);
         film.Play(1, 0);
-        ASSERT_TRUE(screen.WaitFor([&] { // frames that came too late are not kept
+        ASSERT_TRUE(screen.WaitFor([&] {
             const std::vector<int> shown = screen.GetShown();
             return shown.size() > 12 && shown.back() - shown.end()[-9] == 8;
         }));

@@ -10,6 +10,7 @@
 #include "common/session/MovieListEntry.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/support/EncryptedFile.h"
+#include "tests/support/ThreadSanitizer.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MovieProbe.h"
@@ -172,11 +173,8 @@ TEST_F(Probing, AFilmWithoutADurationHasItsRateAllTheSame)
 /// Whatever a file is called, its content decides which reader gets it.
 TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
 {
-#ifdef __SANITIZE_THREAD__
-    constexpr int turns = 3; // under it, many a damaged picture uses up all of the decoder's time limit
-#else
-    constexpr int turns = 30;
-#endif
+    // With it, many a damaged picture uses up all of the decoder's time limit.
+    constexpr int turns = hasThreadSanitizer ? 3 : 30;
     std::mt19937 random(2);
     for (const std::string kind : {"psd", "pict", "ras", "tga", "sgi"}) {
         const std::string path = home / ("whole." + kind);
