@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 
 #include <X11/Xutil.h>
 
@@ -95,19 +96,31 @@ protected:
                                        return file.path().filename().string().find(name) != std::string::npos;
                                    });
     }
-    /// "Save All Annotated Frames in Playlist". On a busy machine the menu may open with its first entry
-    /// chosen.
-    void SaveFramesOnSilentDisk() const
+    /// Presses the keys behind the first entry of "Annotations", until it shows. On a busy machine the menu
+    /// may open with that entry chosen.
+    static bool ChooseFromAnnotations(const std::string& keys, const std::function<bool()>& hasBegun)
     {
-        ASSERT_TRUE(WaitUntil([this] {
+        return WaitUntil([&] {
             for (const std::string first : {"Down ", ""}) {
-                Press(mainWindow, "Escape Escape F10 Right Right Right " + first + "Right p");
-                std::this_thread::sleep_for(std::chrono::seconds(2));
-                if (IsAwaited())
-                    return true;
+                Press(mainWindow, "Escape Escape F10 Right Right Right " + first + keys);
+                for (int look = 0; look < 100; ++look) {
+                    if (hasBegun())
+                        return true;
+                    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+                }
             }
             return false;
-        }));
+        });
+    }
+    /// "Save All Annotated Frames in Playlist"
+    void SaveFramesOnSilentDisk() const
+    {
+        ASSERT_TRUE(ChooseFromAnnotations("Right p", [this] { return IsAwaited(); }));
+    }
+    /// "Export Current Movie as New Movie"
+    void ExportFilm(const std::string& folder) const
+    {
+        ASSERT_TRUE(ChooseFromAnnotations("Down Right Return", [&] { return HasSaved(".part", folder); }));
     }
     /// In the window that the key opens.
     static void Choose(const std::string& key, const std::string& window, const std::string& file)
@@ -424,8 +437,7 @@ TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     ASSERT_TRUE(ShowNextFilm());
-    Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
-    ASSERT_TRUE(WaitUntil([this] { return HasSaved(".part"); }));
+    ExportFilm("reviews");
     GoAway();
     CloseWindows(mainWindow);
     ASSERT_TRUE(WaitUntil([] { return IsShown(alert); })) << "it is still being exported";
@@ -445,8 +457,7 @@ TEST_F(SilentDisk, ForExportedFilmsIsNotWaitedForWithoutAnEnd)
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     ASSERT_TRUE(ShowNextFilm());
-    Press(mainWindow, "F10 Right Right Right Down Down Right Return"); // Export Current Movie as New Movie
-    ASSERT_TRUE(WaitUntil([this] { return HasSaved(".part", "drive"); }));
+    ExportFilm("drive");
     GoAway();
     EXPECT_TRUE(WaitUntil([] { return IsShown(alert); })) << "the user hears that it has failed";
     EXPECT_TRUE(WaitUntil([&] {
