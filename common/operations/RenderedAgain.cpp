@@ -24,6 +24,8 @@ namespace
 /// Of the whole file, if the saved one is.
 std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash)
 {
+    if (!place.toldHash.empty())
+        return place.toldHash;
     const bool isWhole = savedHash == place.fullHash;
     if (isWhole && !place.standInHash.empty())
         return savedHash;
@@ -91,7 +93,7 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 
 void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
 {
-    item.SetContent(probed.copy);
+    item.SetRenderedContent(probed.copy);
     item.inFrame = probed.inFrame;
     item.outFrame = probed.outFrame;
     if (RemoteMovieInfo& announced = item.remoteInfo; announced.totalFrames > 0) {

@@ -195,7 +195,7 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         const bool isHere = !item.fullPathFileName.empty(), wasShared = item.HasSharedMedia();
         const bool isRenderedAgain = !told.IsSameAs(item.GetContent());
         const bool isProxy = !wasShared && !item.HasDifferingMedia() && !item.IsEncryptedKind();
-        item.SetContent(told);
+        item.SetRenderedContent(told);
         isMissing = isRenderedAgain && !isHere;
         isFormerHere = isHere && !item.HasSharedMedia() && !isProxy && (isRenderedAgain || wasShared);
         isNewHere = isHere && !wasShared && item.HasSharedMedia();

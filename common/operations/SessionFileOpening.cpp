@@ -148,6 +148,19 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
     return found.empty() ? MovieIndex_Invalid : found.front();
 }
 
+/// The session's media was rendered again since the file was saved. This user may only have the former one,
+/// or a proxy of it, and so has the server.
+void BelongToRendering(AddMovieOptions& options, const std::string& hash)
+{
+    if (options.standInHash.empty())
+        options.standInHash = options.hash;
+    options.hash = hash;
+    options.fullHash.clear();
+    options.placed = 0;
+    options.differsUnasked = true;
+    options.transferAccount.reset();
+}
+
 /// A tracker's film has the hash that is saved, whatever lies here.
 bool CanBeRenderedAgain(const SessionFileContent::Item& item)
 {
@@ -249,13 +262,20 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         items.push_back({std::move(item), {}});
     }
     SavedMedia saved;
-    for (const Item& item : items)
-        if (const std::string place = GetPlaceOfMedia(item); !place.empty() && !item.options.hash.empty() &&
-                                                             CanBeRenderedAgain(item) &&
-                                                             !state.playList.ContainsHash(item.options.hash))
-            for (const std::string& hash : {item.options.hash, item.options.fullHash})
-                if (!hash.empty())
-                    saved.emplace(hash, MediaPlace(place, item));
+    for (Item& item : items) {
+        AddMovieOptions& options = item.options;
+        if (options.hash.empty() || state.playList.ContainsHash(options.hash))
+            continue;
+        MediaPlace place(GetPlaceOfMedia(item), item);
+        place.toldHash = state.playList.FindRenderingOf(options.hash);
+        if (place.toldHash.empty() && (place.path.empty() || !CanBeRenderedAgain(item)))
+            continue;
+        for (const std::string& hash : {options.hash, options.fullHash})
+            if (!hash.empty())
+                saved.emplace(hash, place);
+        if (!place.toldHash.empty())
+            BelongToRendering(options, place.toldHash);
+    }
     media = std::make_shared<const SavedMedia>(std::move(saved));
     ReadAhead();
     if (isWhole)

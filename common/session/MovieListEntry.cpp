@@ -87,6 +87,13 @@ void MovieListEntry::SetContent(const MediaContent& content)
     UpdateSequenceCrc();
 }
 
+void MovieListEntry::SetRenderedContent(const MediaContent& content)
+{
+    if (!hash.empty() && hash != content.hash)
+        formerHashes.insert(hash);
+    SetContent(content);
+}
+
 void MovieListEntry::UpdateSequenceCrc()
 {
     if (!hash.empty() && sequenceCrc.empty())

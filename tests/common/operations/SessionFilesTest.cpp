@@ -776,6 +776,38 @@ TEST_F(SessionFiles, ABoardIsStillComparedWithTheOneThatWasPaintedOverSince)
     EXPECT_EQ(playList.GetLinkedEntry(compared[0])->fileName, "c.tif");
 }
 
+/// The user had saved and lost the connection. What is here cannot be the new one, and the others' disk is
+/// far away.
+TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainMeanwhile)
+{
+    const std::string former = home.Put("laptop/comp.mov", "640 480 100"),
+                      proxy = home.Put("laptop/proxy.mov", "64 48 100"),
+                      hash = ComputeFileFingerprint(home.Put("new", "640 480 168"));
+    Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + ComputeFileFingerprint(former));
+    Say("PLAYLIST;1;0");
+    Say("MOVIE_HASH;0;16#" + hash + ";undefined");
+    for (const std::string& path : {std::string(), former, proxy}) {
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.fullPathFileName = path;
+        item.ComputeHash();
+        item.fileName = "comp.mov";
+        item.hash = ComputeFileFingerprint(former);
+        saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", "too dark" + path, "Label"));
+        home.Put("train.qvj", WriteSessionXml(saved));
+        Clear();
+        Item(0).fullPathFileName.clear();
+        ASSERT_EQ(operations.OpenSessionFile(home / "train.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_EQ(state.playList.GetPlayListSize(), 1) << path;
+        EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("REGISTER_MOVIES")))) << path;
+        EXPECT_THAT(state.GetDisplayStore()->GetMovieMarkerText(0), testing::HasSubstr("too dark" + path));
+        EXPECT_EQ(Item(0).hash, hash);
+        EXPECT_EQ(Item(0).HasDifferingMedia(), !path.empty()) << path;
+        EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0"))) << path;
+    }
+}
+
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
 TEST_F(SessionFiles, AFilmThatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
