@@ -80,12 +80,17 @@ std::string OcioInterface::LoadConfig(const std::string& path)
     setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
     const Guard guard(lock);
     configuration = std::make_shared<Configuration>(Configuration{config});
+    const bool isRenewed = path == chosenPath; // it goes on for the same screen
+    const std::string formerDisplay = isRenewed ? display : "", formerView = view;
     chosenPath = path;
     displays = ListNames(config->getNumDisplays(), [&](int index) { return config->getDisplay(index); });
     looks = ListNames(config->getNumLooks(), [&](int index) { return config->getLookNameByIndex(index); });
     colourSpaces = ListNames(config->getNumColorSpaces(),
                              [&](int index) { return config->getColorSpaceNameByIndex(index); });
-    ChooseDisplay(config->getDefaultDisplay());
+    const bool isKept = !KeepIfListed(formerDisplay, displays).empty();
+    ChooseDisplay(isKept ? formerDisplay : config->getDefaultDisplay());
+    if (isKept && !KeepIfListed(formerView, views).empty())
+        ChooseView(formerView);
     return "";
 }
 

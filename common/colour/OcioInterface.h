@@ -36,7 +36,8 @@ public:
 
     // -- The configuration. One that cannot be read is logged, and everything stays as it was.
 
-    /// Loads a configuration that the user has chosen. Empty, or the reason why it cannot be read.
+    /// Loads a configuration that the user has chosen, with its default display and view. When it is the same
+    /// file again, they stay as chosen. Empty, or the reason why it cannot be read.
     std::string LoadConfig(const std::string& path);
     void LoadDefaultConfig(const std::string& path); ///< works like any other, but counts as none chosen
     void SetDefaultConfigPath(const std::string& path);

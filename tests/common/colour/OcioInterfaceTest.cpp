@@ -65,6 +65,35 @@ TEST(OcioInterface, ChoosingAndClearing)
     EXPECT_EQ(ocio.GetView(true), "sRGB");
 }
 
+/// Else the colours would be wrong on whoever's screen is not the first in the list.
+TEST(OcioInterface, DisplayAndViewStayWhenTheSameFileIsChosenAgain)
+{
+    const TestHome home;
+    const std::string path = home / "config.ocio";
+    const auto write = [&](const std::string& displays) {
+        std::ofstream(path) << "ocio_profile_version: 2\nroles: {default: plain}\ndisplays: " << displays
+                            << "\ncolorspaces: [!<ColorSpace> {name: plain}]\n";
+    };
+    const std::string film = "!<View> {name: Film, colorspace: plain}";
+    const std::string log = "!<View> {name: Log, colorspace: plain}";
+    write("{Monitor: [" + film + "], Projector: [" + film + ", " + log + "]}");
+    OcioInterface ocio;
+    ocio.LoadConfig(path);
+    ocio.SetDisplay("Projector");
+    ocio.SetView("Log");
+    const auto getChoiceAfterLoading = [&](const std::string& file) {
+        EXPECT_EQ(ocio.LoadConfig(file), "");
+        return ocio.GetDisplay() + ", " + ocio.GetView();
+    };
+    EXPECT_EQ(getChoiceAfterLoading(path), "Projector, Log");
+    write("{Monitor: [" + film + "], Projector: [" + film + "]}");
+    EXPECT_EQ(getChoiceAfterLoading(path), "Projector, Film") << "the view is gone";
+    write("{Monitor: [" + film + "], Wall: [" + film + "]}");
+    EXPECT_EQ(getChoiceAfterLoading(path), "Monitor, Film") << "the display is gone";
+    ocio.SetDisplay("Wall");
+    EXPECT_EQ(getChoiceAfterLoading(config), "Monitor, Exponent") << "another production's";
+}
+
 /// Productions call it "ACEScg" or otherwise.
 TEST(OcioInterface, ExrFramesAreOfTheLinearColourSpaceWhateverItIsCalled)
 {
