@@ -194,10 +194,10 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
     const auto change = [&](MovieListEntry& item) {
         const bool isHere = !item.fullPathFileName.empty(), wasShared = item.HasSharedMedia();
         const bool isRenderedAgain = !told.IsSameAs(item.GetContent());
-        const bool isProxy = !wasShared && !item.HasDifferingMedia() && !item.IsEncryptedKind();
+        const bool wasKnown = !item.hash.empty(); // so a proxy shows the former pictures, too
         item.SetRenderedContent(told);
         isMissing = isRenderedAgain && !isHere;
-        isFormerHere = isHere && !item.HasSharedMedia() && !isProxy && (isRenderedAgain || wasShared);
+        isFormerHere = isHere && !item.HasSharedMedia() && wasKnown && (isRenderedAgain || wasShared);
         isNewHere = isHere && !wasShared && item.HasSharedMedia();
     };
     state->playList.ChangeEntry(movie, change, EntryChange::Look);

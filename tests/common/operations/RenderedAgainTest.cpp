@@ -225,6 +225,17 @@ TEST_F(RenderedAgain, IsToldToWhoeverHasAnEncipheredCopyOfTheFormerOne)
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
 }
 
+/// The user has chosen that to see everybody's pictures in another size, and not older ones.
+TEST_F(RenderedAgain, IsToldToWhoeverHasAProxyOfTheFormerOne)
+{
+    Item(0).copy = {ReadMediaContent(home.Put("films/proxy", "32 24 96"))};
+    Item(0).fullPathFileName = home / "films/proxy";
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    EXPECT_EQ(Item(0).fullPathFileName, home / "films/proxy");
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+}
+
 /// Whoever has only the former pictures may open the next session.
 TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
 {
