@@ -198,6 +198,7 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
             const std::string location = ReadLocation(version, field);
             if (IsHosted(location) || (isAdding && IsStudioFile(location))) {
                 media.location = location;
+                media.fieldList = field; // another field may get a film later, with other pictures
                 media.fileName = ReadText(Member(version, field), "name");
                 return found(media);
             }

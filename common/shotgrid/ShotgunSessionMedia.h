@@ -74,9 +74,9 @@ private:
     struct Media {
         std::string name;
         int projectId = -1;
-        std::string location; ///< an address or a path; empty when no field has a usable one
-        std::string fileName; ///< of the upload; an address need not end in it
-        std::string fieldList;
+        std::string location;  ///< an address or a path; empty when no field has a usable one
+        std::string fileName;  ///< of the upload; an address need not end in it
+        std::string fieldList; ///< that gave the location, or was searched in vain
     };
     using MediaHandler = std::function<void(const std::optional<Media>&)>;
     enum class Purpose { Adding, Renewing }; ///< for renewing only addresses count

@@ -322,6 +322,21 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
     EXPECT_TRUE(session.streams.at(2)->account->useProxy);
 }
 
+/// The site makes another film of each upload, which takes a while.
+TEST_F(ShotgunAdding, WhoeverJoinsLaterFetchesTheFilmThatTheOthersHave)
+{
+    server.Ask(R"(change Version 1 '{"sg_uploaded_movie_mp4":null}')");
+    Add(1);
+    const auto renew = [&](const std::string& change) {
+        server.Ask("change Version 1 '" + change + "'");
+        media.MarkHostedUrlsAsExpired();
+        Refresh();
+        return Item().transferAccount->url.fileName;
+    };
+    EXPECT_EQ(renew(R"({"sg_uploaded_movie_mp4":{"type":"Attachment","id":2}})"), "sh010_comp.mov");
+    EXPECT_EQ(renew(R"({"sg_uploaded_movie":null})"), "sh010_comp.mp4") << "there is no other any more";
+}
+
 TEST_F(ShotgunAdding, ACancelledDownloadBeginsAgainOnlyWhenTheUserAsksForIt)
 {
     Add(1);
