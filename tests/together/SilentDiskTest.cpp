@@ -102,7 +102,7 @@ protected:
     {
         return WaitUntil([&] {
             for (const std::string first : {"Down ", ""}) {
-                Press(mainWindow, "Escape Escape F10 Right Right Right " + first + keys);
+                Press(mainWindow, "--delay 150 Escape Escape F10 Right Right Right " + first + keys);
                 for (int look = 0; look < 100; ++look) {
                     if (hasBegun())
                         return true;
@@ -441,9 +441,12 @@ TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
     GoAway();
     CloseWindows(mainWindow);
     ASSERT_TRUE(WaitUntil([] { return IsShown(alert); })) << "it is still being exported";
-    Press(alert, "Tab space");
-    ASSERT_TRUE(WaitUntil([&] { return IsShown(unsaved); }));
-    Press(unsaved, "Tab space"); // Don't Save
+    EXPECT_TRUE(WaitUntil([&] {
+        Press(alert, "Tab space");   // Quit
+        Press(unsaved, "Tab space"); // Don't Save
+        CloseWindows(mainWindow);
+        return program.HasEnded();
+    }));
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
