@@ -103,7 +103,7 @@ protected:
         return WaitUntil([&] {
             for (const std::string first : {"Down ", ""}) {
                 Press(mainWindow, "--delay 150 Escape Escape F10 Right Right Right " + first + keys);
-                for (int look = 0; look < 100; ++look) {
+                for (int look = 0; look < 250; ++look) {
                     if (hasBegun())
                         return true;
                     std::this_thread::sleep_for(std::chrono::milliseconds(20));
@@ -120,7 +120,8 @@ protected:
     /// "Export Current Movie as New Movie"
     void ExportFilm(const std::string& folder) const
     {
-        ASSERT_TRUE(ChooseFromAnnotations("Down Right Return", [&] { return HasSaved(".part", folder); }));
+        ASSERT_TRUE(
+            ChooseFromAnnotations("Down Right Return", [&] { return HasSaved(".mov.part", folder); }));
     }
     /// In the window that the key opens.
     static void Choose(const std::string& key, const std::string& window, const std::string& file)
