@@ -13,6 +13,8 @@
 // cancelled. Only a box without buttons, such as the busy box, may come and go unannounced.
 #pragma once
 
+#include "tests/support/ThreadSanitizer.h"
+
 #include <wx/event.h>
 #include <wx/image.h>
 #include <wx/timer.h>
@@ -36,7 +38,7 @@ using Caller = std::source_location;
 // -- Waiting
 
 /// How long a wait may take before it fails.
-inline double patienceInSeconds = 60;
+inline double patienceInSeconds = hasThreadSanitizer ? 300 : 60;
 
 /// Runs events until the condition holds. The result is always true.
 bool WaitFor(const std::function<bool()>& condition, Caller caller = Caller::current());
