@@ -33,12 +33,16 @@ static void Compare(const CommandTarget& target, MovieIndex left, MovieIndex rig
         TellThatOthersBeginAlike(target.window);
 }
 
-/// Films of one fingerprint are the same, and would take long to compare.
-static bool IsOtherPicture(MovieListEntry item, const std::string& path)
+/// Whether the hash of the file leads to an item with another picture. Films of one fingerprint are the same,
+/// and would take long to compare.
+static bool NamesOtherPicture(const OrderedMovieList& playList, const std::string& hash, MovieIndex left,
+                              const std::string& path)
 {
-    MovieListEntry file;
+    MovieListEntry item, file;
+    if (const LockedEntry named = playList.FindNamedByLink(hash, left))
+        item = *named;
     file.SetFullPath(path);
-    return HasPictureExtension(path) && !IsSameMedia(item, file);
+    return item.movieIndex != MovieIndex_Invalid && HasPictureExtension(path) && !IsSameMedia(item, file);
 }
 
 void CompareSelectedFiles(const CommandTarget& target)
@@ -77,11 +81,13 @@ void CompareWithNewFile(const CommandTarget& target)
     Preferences::GetInstance().Set(&ApplicationPreferences::LastDirectory, GetParentDirectory(path));
 
     const MediaContent content = ReadMediaContent(path);
-    const std::string hash = content.fullHash.empty() ? content.hash : content.fullHash;
-    const MovieIndex named = playList.FindNamedByLink(hash, left)->movieIndex;
-    if (named != MovieIndex_Invalid && IsOtherPicture(playList.GetEntry(named), path)) {
-        TellThatOthersBeginAlike(target.window);
-        return;
+    std::string hash = content.hash;
+    if (NamesOtherPicture(playList, hash, left, path)) {
+        hash = content.fullHash;
+        if (hash.empty() || NamesOtherPicture(playList, hash, left, path)) {
+            TellThatOthersBeginAlike(target.window);
+            return;
+        }
     }
     target.Operations().AddTrackerRecord({.movie = left, .partnerHash = hash});
     target.Operations().LinkMovie(); // the session may have that file already

@@ -824,6 +824,25 @@ TEST_F(Playlist, ANewFileIsComparedOnceItIsThere)
     EXPECT_THAT(TakeLines(), Contains("LINK_MOVIE;1;16#" + hash));
 }
 
+/// Earlier versions of the program don't tell the hash of a whole board that they bring.
+TEST_F(Playlist, AFileWhoseItemIsOnlyKnownByItsFingerprintIsComparedToo)
+{
+    const std::string board = home / "board.bmp";
+    ASSERT_TRUE(wxImage(64, 36).SaveFile(ToWx(board)));
+    MovieListEntry& item = Item(4);
+    item.SetFullPath(board);
+    item.mediaKind = MediaKind_Image;
+    item.copy = {ReadMediaContent(board)};
+    item.hash = item.copy.hash;
+    Open();
+    Select(*grid, {1});
+    const AnswerFileDialog file(board);
+    const AnswerDialog told("already exists in the playlist", "OK");
+    Choose({"Compare", "Compare With New File"});
+    WaitFor([&] { return told.IsDone(); });
+    EXPECT_THAT(TakeLines(), Contains("LINK_MOVIE;1;16#" + item.hash));
+}
+
 TEST_F(Playlist, ASequenceIsMadeOfFilmsOnly)
 {
     Item(4).mediaKind = MediaKind_Image;
