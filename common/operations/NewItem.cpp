@@ -68,7 +68,8 @@ void SetAccount(MovieListEntry& item, const AddMovieOptions& options)
         return;
     }
     item.transferAccount = account;
-    item.uploaded = options.hash.empty() || item.hash == options.hash; // else the former rendering is there
+    const bool isThere = options.hash.empty() || item.GetContent().IsSameAs({options.hash, options.fullHash});
+    item.uploaded = isThere; // else the server has a former rendering
 }
 
 void ApplyOptions(MovieListEntry& item, const AddMovieOptions& options)

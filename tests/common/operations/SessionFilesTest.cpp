@@ -809,35 +809,46 @@ TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainMeanwhile)
 }
 
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
-TEST_F(SessionFiles, AFilmThatWasRenderedAgainSinceItsUploadIsTheNewOne)
+TEST_F(SessionFiles, WhatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
-    const std::string path = home.Put("comp.mov", "640 480 100 former");
-    SessionSnapshot saved;
-    MovieListEntry& item = saved.movies.emplace_back();
-    item.SetFullPath(path);
-    item.ComputeHash();
-    item.transferAccount = CreateAccountForURL(URL("sftp://host/comp.mov"));
-    item.uploaded = true;
-    home.Put("evening.qvj", WriteSessionXml(saved));
-    const auto open = [&] {
-        Program next;
-        EXPECT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
-        next.Operations().FinishOpening();
-        return next.State().playList.GetEntry(0);
+    const auto paint = [](char colour) { // only its middle, which the fingerprint leaves out
+        return "64 48 1 " + std::string(2000, ' ') + colour + std::string(2000, ' ');
     };
-    EXPECT_TRUE(open().uploaded);
+    struct Case {
+        const char* name;
+        std::string former, rendered;
+    };
+    for (const auto& [name, former, rendered] :
+         {Case{"comp.mov", "640 480 100 former", "640 480 100 new"}, {"board.tif", paint('a'), paint('b')}}) {
+        SCOPED_TRACE(name);
+        const std::string path = home.Put(name, former);
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        item.transferAccount = CreateAccountForURL(URL("sftp://host/" + item.fileName));
+        item.uploaded = true;
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        const auto open = [&] {
+            Program next;
+            EXPECT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+            next.Operations().FinishOpening();
+            return next.State().playList.GetEntry(0);
+        };
+        EXPECT_TRUE(open().uploaded);
 
-    home.Put("comp.mov", "640 480 100 new");
-    const MovieListEntry opened = open();
-    EXPECT_EQ(opened.hash, ComputeFileFingerprint(path));
-    EXPECT_FALSE(opened.uploaded);
+        home.Put(name, rendered);
+        const MovieListEntry opened = open();
+        EXPECT_TRUE(opened.GetContent().IsSameAs(ReadMediaContent(path)));
+        EXPECT_FALSE(opened.uploaded);
 
-    item.copy.differsUnasked = true; // somebody who has not fetched the new one yet
-    item.hash = opened.hash;
-    home.Put("comp.mov", "640 480 100 former");
-    home.Put("evening.qvj", WriteSessionXml(saved));
-    EXPECT_TRUE(open().HasDifferingMedia());
-    EXPECT_TRUE(open().uploaded) << "it can be fetched";
+        item.copy.differsUnasked = true; // somebody who has not fetched the new one yet
+        item.SetContent(opened.GetContent());
+        home.Put(name, former);
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        EXPECT_TRUE(open().HasDifferingMedia());
+        EXPECT_TRUE(open().uploaded) << "it can be fetched";
+    }
 }
 
 TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
