@@ -826,8 +826,10 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     MovieListEntry added;
     added.fileMovieIndex = file.savedMovieIndex;
     added.SetFullPath(file.path);
-    if (!file.standsInFor.empty())
+    if (!file.standsInFor.empty()) { // its own content says nothing about the item
         added.fileName = file.standsInFor;
+        added.missingFilePath = std::exchange(added.fullPathFileName, "");
+    }
     for (MovieListEntry& item : items) {
         const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
         std::string& path = item.fullPathFileName;

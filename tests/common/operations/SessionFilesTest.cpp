@@ -722,6 +722,18 @@ TEST_F(SessionFiles, APaintedOverBoardIsTheOneThatWasSaved)
     home.Put("evening.qvj", WriteSessionXml(saved));
     EXPECT_EQ(open().fullPathFileName, former);
     EXPECT_TRUE(open().HasDifferingMedia());
+
+    Say("NEW_MOVIES_V13;1;0/0/\"board.tif\"/16#" + item.hash); // the others are still in the session
+    Say("MOVIE_HASH;0;16#" + item.hash + ";16#" + item.fullHash);
+    Say("PLAYLIST;1;0");
+    Clear();
+    ASSERT_EQ(operations.OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    EXPECT_FALSE(state.playList.HasPendingEntries());
+    EXPECT_EQ(Item(0).fullPathFileName, former);
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+    EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
 }
 
 /// Disks with the same folders get new renderings at different times.
