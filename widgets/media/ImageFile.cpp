@@ -253,7 +253,7 @@ bool HasPictureBeneathAlpha(FIBITMAP* bitmap)
             ++count;
         }
     }
-    return votes * 5 < count * 4; // not even four in five are alike
+    return votes * 5 < count * 4; // not even nine in ten are alike
 }
 
 /// What `ToDisplayable` gives, in the numbers of the file.
