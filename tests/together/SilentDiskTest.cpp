@@ -97,13 +97,13 @@ protected:
                                    });
     }
     /// Presses the keys behind the first entry of "Annotations", until it shows. On a busy machine the menu
-    /// may open with that entry chosen.
+    /// may open with that entry chosen. Pressed again too soon, they would choose something else as well.
     static bool ChooseFromAnnotations(const std::string& keys, const std::function<bool()>& hasBegun)
     {
         return WaitUntil([&] {
             for (const std::string first : {"Down ", ""}) {
                 Press(mainWindow, "--delay 150 Escape Escape F10 Right Right Right " + first + keys);
-                for (int look = 0; look < 250; ++look) {
+                for (int look = 0; look < 1000; ++look) {
                     if (hasBegun())
                         return true;
                     std::this_thread::sleep_for(std::chrono::milliseconds(20));
