@@ -87,6 +87,12 @@ bool QuorvaneClientConnection::IsFromJoinedRoom(const std::string& sender) const
     return !ownJid.empty() && (sender == ownJid || sender == GetRoom(sender));
 }
 
+/// Answers may leave their sender out.
+bool QuorvaneClientConnection::IsFromService(const std::string& sender) const
+{
+    return sender.empty() || sender == serviceDomain;
+}
+
 // -- Presence
 
 void QuorvaneClientConnection::HandlePresence(const TiXmlElement& presence)
@@ -204,6 +210,7 @@ void QuorvaneClientConnection::HandlePubSubEvent(const TiXmlElement& event)
 void QuorvaneClientConnection::HandleIq(const TiXmlElement& iq)
 {
     const std::string sender = GetSender(iq);
+    answersPings |= Attribute(iq, "id") == pingId && IsFromService(sender); // an error is an answer, too
     if (const TiXmlElement* event = iq.FirstChildElement("pubsub");
         event && sender == "pubsub." + serviceDomain)
         HandlePubSubEvent(*event);
@@ -249,9 +256,8 @@ void QuorvaneClientConnection::HandleRoomInfo(const std::string& sender, const T
 /// Anybody could send an answer and name the room that the next session goes to.
 bool QuorvaneClientConnection::AnswersKeyQuestion(const TiXmlElement& iq)
 {
-    const std::string sender = GetSender(iq);
     const std::lock_guard lock(mutex);
-    return (sender.empty() || sender == serviceDomain) && keyQuestions.erase(Attribute(iq, "id")) > 0;
+    return IsFromService(GetSender(iq)) && keyQuestions.erase(Attribute(iq, "id")) > 0;
 }
 
 void QuorvaneClientConnection::HandleSessionKeyAnswer(const TiXmlElement& iq)

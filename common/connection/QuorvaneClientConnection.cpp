@@ -17,6 +17,11 @@
 
 using Clock = std::chrono::steady_clock;
 
+/// So many intervals of the keep-alive without a sign of the server end the run. It takes that long because a
+/// proxy tries again after pauses that double: a way that is back within a minute may move only after
+/// another.
+constexpr int silentIntervalLimit = 3;
+
 QuorvaneClientConnection::QuorvaneClientConnection(ConnectionEvents events)
     : events(std::move(events)), nextStanzaId(RandomNumber(0x10000000))
 {
@@ -82,6 +87,7 @@ void QuorvaneClientConnection::LogInAndReceive(const std::string& user, const st
         connectFailure.clear();
     }
     isGuest = ServerLogin::IsGuest(user);
+    answersPings = false;
     accountLimit = 0;
     middleFlag = false;
 
@@ -145,7 +151,9 @@ void QuorvaneClientConnection::RememberMethod(int method)
 void QuorvaneClientConnection::Receive(StanzaStream& stream, const ConnectionSettings& current)
 {
     auto keepAliveDue = Clock::now() + current.keepAliveInterval;
+    int silentIntervals = 0;
     std::string text;
+    Ping();
     while (true) {
         // A question may be asked while this thread waits.
         const auto due = std::min({keepAliveDue, GetAnswerDue(), Clock::now() + current.answerLimit});
@@ -156,7 +164,12 @@ void QuorvaneClientConnection::Receive(StanzaStream& stream, const ConnectionSet
             throw RunEnd{RunEnd::Lost, "the server does not answer"};
         if (Clock::now() < keepAliveDue)
             continue;
+        // A proxy goes on taking what is sent while its own way to the server is dead.
+        silentIntervals = stream.HasMoved() ? 0 : silentIntervals + 1;
+        if (answersPings && silentIntervals >= silentIntervalLimit)
+            throw RunEnd{RunEnd::Lost, "the server has fallen silent"};
         SendKeepAlive();
+        Ping();
         keepAliveDue = Clock::now() + current.keepAliveInterval;
     }
 }
@@ -278,6 +291,12 @@ void QuorvaneClientConnection::SendKeepAlive()
             return;
     }
     Send(WriteElement("someXML", {{"meaning", "notMuch"}}));
+}
+
+void QuorvaneClientConnection::Ping()
+{
+    Send(WriteElement("iq", {{"type", "get"}, {"id", pingId}, {"to", serviceDomain}},
+                      WriteElement("ping", {{"xmlns", "urn:xmpp:ping"}})));
 }
 
 // -- Rooms and session keys

@@ -85,6 +85,7 @@ private:
         int participants = 0;
         bool operator==(const RoomInfo&) const = default;
     };
+    static constexpr const char* pingId = "ping"; ///< all other ids are numbers
     struct PendingMessage {
         std::string room, id, body;
         int lines = 0;
@@ -97,6 +98,7 @@ private:
     std::string NextId();
     void AskAboutSessionKeys(const std::string& question);
     void QueryRoomInfo(const std::string& address);
+    void Ping();
     void AwaitAnswer();
     std::chrono::steady_clock::time_point GetAnswerDue() const;
     void StopAwaiting();
@@ -121,13 +123,17 @@ private:
     void ForgetOwnRoom(const std::string& room);
     void DisconnectGuest();
     bool IsFromJoinedRoom(const std::string& sender) const;
+    bool IsFromService(const std::string& sender) const;
 
     const ConnectionEvents events;
     std::atomic<bool> connected = false, loggedIn = false, closing = false;
     std::atomic<int> accountLimit = 0;
     std::atomic<bool> middleFlag = false;
     std::atomic<unsigned> nextStanzaId;
-    bool isGuest = false; ///< of the thread in Run alone
+
+    // Of the thread in Run alone
+    bool isGuest = false;
+    bool answersPings = false; ///< the server has answered one in this run: only then its silence counts
 
     std::mutex runMutex; ///< one run at a time
 

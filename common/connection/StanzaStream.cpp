@@ -47,6 +47,7 @@ StanzaReader::Token StanzaStream::Read(std::string& text, std::chrono::milliseco
             throw RunEnd{RunEnd::Lost, "End of stream"};
         if (state == ReadState::Failed)
             throw RunEnd{RunEnd::Lost, "the stream has failed"};
+        hasArrived |= state == ReadState::Data;
         reader.Add(data);
     }
 }
@@ -82,4 +83,9 @@ void StanzaStream::Send(const std::string& text)
 void StanzaStream::StartCompression()
 {
     connection->StartCompression();
+}
+
+bool StanzaStream::HasMoved()
+{
+    return std::exchange(hasArrived, false) || connection->HasUnsentData();
 }

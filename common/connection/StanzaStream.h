@@ -37,6 +37,9 @@ public:
 
     void Send(const std::string& text);
     void StartCompression();
+    /// Whether the line has moved since the last call: something has arrived, if only a part of a stanza, or
+    /// what was sent is still going out.
+    bool HasMoved();
 
 private:
     void CheckClosing();
@@ -45,6 +48,7 @@ private:
     const std::function<void(const std::string&)> received;
     const std::atomic<bool>& closing;
     StanzaReader reader;
+    bool hasArrived = false; ///< anything, since the last HasMoved
     bool closingTagSent = false;
     std::chrono::steady_clock::time_point lastUnsent;
 };

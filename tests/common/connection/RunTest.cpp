@@ -11,6 +11,8 @@ namespace
 {
 using namespace std::chrono_literals;
 
+constexpr size_t longLine = 30'000'000; ///< bytes, more than the system takes from a sender at once
+
 struct Ending {
     const char* name;
     TestServer::Script script;
@@ -253,9 +255,8 @@ TEST(Run, ASilentServerEndsTheLogInButNotTheSession)
                        },
                        [](ServerSide& server) {
                            server.LogIn();
-                           // Silent for more than the limit of answers; the client sees no end and tells of
-                           // itself.
-                           for (int sign = 0; sign < 3; ++sign)
+                           // It answers no pings, so its silence says nothing; the client tells of itself.
+                           for (int sign = 0; sign < 6; ++sign)
                                EXPECT_EQ(server.ReadStanza(), "<someXML meaning=\"notMuch\"/>");
                            server.Send("<message from='localhost'><body>still there</body></message>");
                            server.ReadStanza();
@@ -280,6 +281,47 @@ TEST(Run, ASilentServerEndsTheLogInButNotTheSession)
     TestClient client(settings);
     client.Start();
     EXPECT_TRUE(client.events.WaitFor("ServerMessage still there"));
+}
+
+TEST(Run, AServerThatHasFallenSilentEndsItButASlowLineDoesNot)
+{
+    const std::string answer = "<iq type='error' id='ping'/>"; // also from servers that know no pings
+    std::promise<void> lineIsSent;
+    TestServer server({[&](ServerSide& server) {
+                           server.LogIn();
+                           server.ReadPing();
+                           server.Send(answer);
+                           server.WaitForEnd(); // takes everything, as a proxy does
+                       },
+                       [&](ServerSide& server) {
+                           server.LogIn();
+                           server.ReadPing();
+                           server.Send(answer + "<message from='localhost'><body>");
+                           for (int interval = 0; interval < 5; ++interval) {
+                               server.ReadPing();
+                               server.Send("z");
+                           }
+                           server.Send("</body></message>");
+                           lineIsSent.get_future().wait();
+                           std::this_thread::sleep_for(2500ms); // more intervals than may be silent
+                           server.Count(longLine);
+                           server.Send("<message from='localhost'><body>all heard</body></message>");
+                           server.WaitForEnd();
+                       }});
+    ConnectionSettings settings = MakeLocalSettings(server.GetPort());
+    settings.keepAliveInterval = 100ms;
+    {
+        TestClient client(settings);
+        client.Start();
+        EXPECT_THAT(client.Finish(), ElementsAre("LoggedIn", "ConnectionLost"));
+    }
+    settings.keepAliveInterval = 500ms;
+    TestClient client(settings);
+    client.Start();
+    EXPECT_TRUE(client.events.WaitFor("ServerMessage zzzzz"));
+    client.connection.QueueGroupChatLine("room@rooms", std::string(longLine, 'x'));
+    lineIsSent.set_value();
+    EXPECT_TRUE(client.events.WaitFor("ServerMessage all heard"));
 }
 
 TEST(Run, KeepsQuietWhileLinesWait)

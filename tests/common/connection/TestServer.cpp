@@ -104,7 +104,26 @@ bool ServerSide::Fill()
     return true;
 }
 
+static bool IsPing(const std::string& stanza)
+{
+    return stanza.find("urn:xmpp:ping") != std::string::npos;
+}
+
 std::string ServerSide::ReadStanza()
+{
+    std::string text = ReadAnyStanza();
+    while (IsPing(text))
+        text = ReadAnyStanza();
+    return text;
+}
+
+void ServerSide::ReadPing()
+{
+    while (!IsPing(ReadAnyStanza())) {
+    }
+}
+
+std::string ServerSide::ReadAnyStanza()
 {
     std::string text;
     while (true) {

@@ -29,7 +29,9 @@ public:
 
     void Send(const std::string& text);
     void SendBytewise(const std::string& text); ///< each byte in a packet of its own
-    std::string ReadStanza(); ///< the opening and the closing tag of the stream count as stanzas
+    /// The opening and the closing tag of the stream count as stanzas. Pings are left out.
+    std::string ReadStanza();
+    void ReadPing();                               ///< and what comes before it
     std::string ReadUntil(const std::string& end); ///< plain bytes, for HTTP
     size_t Count(size_t limit);                    ///< reads so many bytes and forgets them
     bool WaitForEnd();                             ///< the client has gone
@@ -46,6 +48,7 @@ public:
     void LogIn(const std::string& user = "guest", const std::string& password = "guest");
 
 private:
+    std::string ReadAnyStanza();
     bool Fill();
     void Write(const char* data, size_t size);
 

@@ -53,7 +53,7 @@ def _bind(service, client, stanza, asked):
     return f'<bind xmlns="urn:ietf:params:xml:ns:xmpp-bind"><jid>{escape(client.jid)}</jid></bind>'
 
 
-def _session(service, client, stanza, asked):
+def _acknowledge(service, client, stanza, asked):
     return ""
 
 
@@ -134,6 +134,7 @@ def _room_administration(service, client, stanza, asked):
     return ""
 
 
-_HANDLERS = {"bind": _bind, "session": _session, "vCard": _vcard, "pubsub": _pubsub, "query": _query}
+_HANDLERS = {"bind": _bind, "session": _acknowledge, "ping": _acknowledge, "vCard": _vcard, "pubsub": _pubsub,
+             "query": _query}
 _QUERIES = {_INFO: _disco_info, _ITEMS: _disco_items, _KEYS: _session_keys,
             "http://jabber.org/protocol/muc#owner": _room_administration}
