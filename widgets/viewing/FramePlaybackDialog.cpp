@@ -69,13 +69,19 @@ static MovieIndex FindShownSequence(const SessionState& state)
     return state.IsOffline() && hasRate ? shown : MovieIndex_Invalid;
 }
 
-void FramePlaybackDialog::UpdateControls()
+/// One may go on to the next reel before the rate is chosen. What else was typed here stays.
+void FramePlaybackDialog::OnSessionChange(SessionChange)
 {
-    const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
+    if (IsShown() && FindShownSequence(State()) != shownSequence)
+        UpdateRate();
+}
+
+void FramePlaybackDialog::UpdateRate()
+{
     rates = {8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60};
     shownSequence = FindShownSequence(State());
     shownRate = shownSequence == MovieIndex_Invalid
-                    ? preferences.FramePlaybackFPS
+                    ? Preferences::GetInstance()->FramePlaybackFPS
                     : static_cast<int>(std::lround(State().playList.GetEntry(shownSequence).framesPerSecond));
     auto chosen = std::ranges::lower_bound(rates, shownRate);
     if (chosen == rates.end() || *chosen != shownRate)
@@ -87,7 +93,12 @@ void FramePlaybackDialog::UpdateControls()
 
     forOthers->SetValue(false);
     forOthers->Enable(State().IsOffline()); // else the others have been told another one
+}
 
+void FramePlaybackDialog::UpdateControls()
+{
+    UpdateRate();
+    const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
     showRate->SetValue(preferences.FramePlaybackShowFPS);
     memory->SetValue(preferences.FramePlaybackCacheSize);
     loadingThreads->SetValue(preferences.FramePlaybackNumberLoadingThreads);

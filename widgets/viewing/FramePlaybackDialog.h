@@ -16,14 +16,15 @@ public:
 
     explicit FramePlaybackDialog(SessionFrame& frame);
 
-    void OnSessionChange(SessionChange) override {}
+    void OnSessionChange(SessionChange) override;
 
 private:
     void UpdateControls() override;
+    void UpdateRate();
     void OnOk();
 
-    std::vector<int> rates; ///< of the entries of `rate`
-    int shownRate = 0;      ///< chosen there when the window was opened; only another one is stored
+    std::vector<int> rates;                        ///< of the entries of `rate`
+    int shownRate = 0;                             ///< chosen there at first; only another one is stored
     MovieIndex shownSequence = MovieIndex_Invalid; ///< whose rate it is; invalid for the user's own
     wxChoice* rate;
     wxCheckBox* forOthers;

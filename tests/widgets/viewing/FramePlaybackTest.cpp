@@ -71,8 +71,10 @@ TEST_F(FramePlaybackSettings, AnotherRateLeavesTheOtherSequencesAloneUnlessTheyA
             item.mediaKind = MediaKind_ImageSequence;
             item.framesPerSecond = 18;
         });
-    const auto choose = [&](const char* rate, bool isForOthers) {
+    const auto choose = [&](const char* rate, bool isForOthers, MovieIndex shown) {
         wxWindow& dialog = Open(Command_FramePlayback, "Frame Playback");
+        state.currentMovieIndex = shown; // the window stays open while one goes on
+        frame->OnSessionChange(SessionChange::Everything);
         ChooseItem(Find<wxChoice>(dialog, "Frame rate:"), rate);
         auto& forOthers = Find<wxCheckBox>(dialog, "Also for the other image sequences");
         EXPECT_FALSE(forOthers.GetValue());
@@ -81,10 +83,10 @@ TEST_F(FramePlaybackSettings, AnotherRateLeavesTheOtherSequencesAloneUnlessTheyA
         WaitFor([&] { return !dialog.IsShown(); });
         return std::pair(GetItem(0).framesPerSecond, GetItem(1).framesPerSecond);
     };
-    state.currentMovieIndex = 1;
-    EXPECT_EQ(choose("24 FPS", false), std::pair(18.0f, 24.0f));
-    EXPECT_EQ(choose("24 FPS", true), std::pair(24.0f, 24.0f));
+    EXPECT_EQ(choose("24 FPS", false, 1), std::pair(18.0f, 24.0f));
+    EXPECT_EQ(choose("16 FPS", false, 0), std::pair(16.0f, 24.0f));
+    EXPECT_EQ(choose("24 FPS", true, 1), std::pair(24.0f, 24.0f));
 
     state.playList.ChangeEntry(1, [](MovieListEntry& film) { film.mediaKind = MediaKind_Movie; });
-    EXPECT_EQ(choose("16 FPS", false).first, 24) << "a film is shown: the rate is for new sequences";
+    EXPECT_EQ(choose("16 FPS", false, 1).first, 24) << "a film is shown: the rate is for new sequences";
 }
