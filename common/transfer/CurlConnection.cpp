@@ -9,6 +9,7 @@
 #include "common/transfer/TransferLog.h"
 
 #include <optional>
+#include <string_view>
 #include <utility>
 
 CurlConnection::CurlConnection(const ServerAccess& access) : access(access)
@@ -125,11 +126,17 @@ int CurlConnection::OnLog(CURL*, curl_infotype kind, char* text, size_t length, 
 }
 
 /// For libcurl the server is being connected to until the film's own connection stands. A server may take its
-/// time for all the answers before that: libcurl would give up, and tell of another fault.
+/// time for all the answers before that: libcurl would give up, and tell of another fault. That connection
+/// itself has as long as the first one, since many a firewall swallows it.
 size_t CurlConnection::OnReply(char* text, size_t, size_t length, void* self)
 {
     CurlConnection& connection = *static_cast<CurlConnection*>(self);
-    connection.Set(CURLOPT_CONNECTTIMEOUT, 600L);
+    const std::string_view reply(text, length);
+    const bool isConnectionNext = reply.starts_with("227") || reply.starts_with("229");
+    curl_off_t microseconds = 0;
+    curl_easy_getinfo(connection.Get(), CURLINFO_TOTAL_TIME_T, &microseconds);
+    const auto seconds = static_cast<long>(microseconds / 1'000'000);
+    connection.Set(CURLOPT_CONNECTTIMEOUT, isConnectionNext ? seconds + 30 : 600);
     connection.lastReply.assign(text, length);
     return length;
 }

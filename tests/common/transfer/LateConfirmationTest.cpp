@@ -5,6 +5,8 @@
 #include <atomic>
 #include <cstring>
 #include <dlfcn.h>
+#include <netinet/in.h>
+#include <sys/socket.h>
 #include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
@@ -73,6 +75,7 @@ TEST_F(LateConfirmation, Ftp)
         for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
             if (line.starts_with("EPSV")) {
                 secondsAhead = 40; // it has been slow from the beginning
+                std::this_thread::sleep_for(std::chrono::milliseconds(1100));
                 peer.Write(FormatText("229 Here (|||%d|)\r\n", data.GetPort()));
             } else if (line.starts_with("STOR")) {
                 peer.Write("150 Go on\r\n");
@@ -84,6 +87,37 @@ TEST_F(LateConfirmation, Ftp)
         }
     });
     EXPECT_EQ(UploadTo(server, "ftp"), "Finished");
+}
+
+/// A firewall lets the commands through and swallows everything else.
+TEST_F(LateConfirmation, AnFtpServerWhoseOtherPortsAreShutIsNotWaitedForLong)
+{
+    const int shut = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address{.sin_family = AF_INET, .sin_addr = {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    auto* const place = reinterpret_cast<sockaddr*>(&address);
+    ASSERT_EQ(bind(shut, place, size), 0);
+    ASSERT_EQ(listen(shut, 0), 0);
+    getsockname(shut, place, &size);
+    const int only = socket(AF_INET, SOCK_STREAM, 0);
+    ASSERT_EQ(connect(only, place, size), 0); // who comes after it gets no answer
+
+    const int port = ntohs(address.sin_port);
+    LocalServer server([&](LocalServer::Peer& peer) {
+        peer.Write("220 Films\r\n");
+        for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+            isReceived = line.starts_with("EPSV") || line.starts_with("PASV");
+            if (line.starts_with("EPSV"))
+                peer.Write(FormatText("229 Here (|||%d|)\r\n", port));
+            else if (line.starts_with("PASV"))
+                peer.Write(FormatText("227 Here (127,0,0,1,%d,%d)\r\n", port / 256, port % 256));
+            else
+                peer.Write(line.starts_with("PWD") ? "257 \"/\"\r\n" : "230 Yes\r\n");
+        }
+    });
+    EXPECT_THAT(UploadTo(server, "ftp"), testing::StartsWith("Error"));
+    close(only);
+    close(shut);
 }
 
 } // namespace
