@@ -143,8 +143,7 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
         for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(linkedHash))
             controller.GetOperations().LinkMovies(linked, movie);
     };
-    if (!former.fullHash.empty())
-        renewLinks(former.fullHash);
+    renewLinks(former.fullHash);
     // Of several versions that begin alike, the first one is meant.
     const std::vector<MovieIndex> alike = playList.FindMovieIndexesByHash(former.hash);
     if (!alike.empty() && alike.front() < movie)

@@ -179,11 +179,11 @@ void SessionOperations::UnlinkMovie(MovieIndex movie)
 void SessionOperations::UnlinkMoviesLinkedTo(MovieIndex movie)
 {
     const OrderedMovieList& playList = State().playList;
-    if (!playList.IsMovieIndexValid(movie))
-        return;
-    for (const MovieIndex linked : playList.GetPlayList())
-        if (playList.GetLinkedEntry(linked)->movieIndex == movie)
-            UnlinkMovie(linked);
+    const MediaContent content = playList.GetLockedEntry(movie)->GetContent();
+    for (const std::string& hash : {content.hash, content.fullHash})
+        for (const MovieIndex linked : playList.FindMovieIndexesLinkedTo(hash))
+            if (playList.GetLinkedEntry(linked)->movieIndex == movie) // and not another one that begins alike
+                UnlinkMovie(linked);
 }
 
 // -- Sequences ----------------------------------------------------------------------------------------------

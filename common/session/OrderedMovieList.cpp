@@ -191,7 +191,7 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByPath(const std::stri
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::string& hash) const
 {
-    return All([&](const MovieListEntry& entry) { return entry.linkedHash == hash; });
+    return All([&](const MovieListEntry& entry) { return !hash.empty() && entry.linkedHash == hash; });
 }
 
 LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) const
@@ -559,9 +559,10 @@ void OrderedMovieList::Clear()
 
 LockedEntry OrderedMovieList::FindNamedByLink(const std::string& linkedHash, MovieIndex movieIndex) const
 {
+    if (linkedHash.empty())
+        return GetLockedEntry(MovieIndex_Invalid);
     return LockFirst([&](const MovieListEntry& other) {
-        return !linkedHash.empty() && (other.hash == linkedHash || other.fullHash == linkedHash) &&
-               other.movieIndex != movieIndex;
+        return (other.hash == linkedHash || other.fullHash == linkedHash) && other.movieIndex != movieIndex;
     });
 }
 

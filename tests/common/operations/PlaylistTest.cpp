@@ -3,6 +3,8 @@
 
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
@@ -253,6 +255,27 @@ TEST_F(Playlist, AnyTwoBoardsCanBeCompared)
     EXPECT_EQ(Item(0).linkedHash, "#2");
     operations.RemoveMovies({2});
     EXPECT_EQ(Item(0).linkedHash, "");
+}
+
+/// Each may be compared with any other.
+TEST_F(Playlist, AThousandItemsAreRemovedAtOnce)
+{
+    constexpr int count = 2000;
+    std::string items = "NEW_MOVIES_V13;" + std::to_string(count),
+                order = "PLAYLIST;" + std::to_string(count);
+    MovieIndexes removed;
+    for (int each = 0; each < count; ++each) {
+        items += FormatText(";%d/%d/\"%d\"/16##%d", each, each, each, each);
+        order += FormatText(";%d", each);
+        if (each % 2 == 1)
+            removed.push_back(MovieIndex::FromNumber(each));
+    }
+    Say(items);
+    Say(order);
+    const Stopwatch sinceBegin;
+    operations.RemoveMovies(removed);
+    EXPECT_LT(sinceBegin.GetElapsedMs(), 10'000);
+    EXPECT_EQ(state.playList.GetPlayListSize(), count / 2);
 }
 
 TEST_F(Playlist, RemovesItemsWithAllThatBelongsToThem)
