@@ -20,7 +20,7 @@ void AutoSave::ApplyPreferences()
     if (!preferences->AutoSave)
         return timer.Stop();
     timer.Start(std::max<int>(preferences->AutoSaveInterval, 1) * 60'000);
-    if (hasFailed) // perhaps the user has chosen another folder because of that
+    if (lost != 0) // perhaps the user has chosen another folder because of that
         SaveIfChanged();
 }
 
@@ -30,17 +30,16 @@ void AutoSave::SaveIfChanged()
     if (writer.IsRunning() || !state->NeedsSaving() || !HasItemsOrNote(*state)) // emptied: see PrepareCopy
         return;
     changes = state->CountChanges();
-    hasFailed = false;
     const std::function<bool()> write = PrepareCopy();
     frame.GetSessionController()->GetStatusText().SetStatusText("Auto saving session...");
     const bool hasBegun = writer.Start([this, write](const std::atomic<bool>&) {
-        hasFailed = !write();
+        lost = write() ? 0 : changes.all;
         written.Request();
     });
     if (hasBegun)
         return;
     LogLine("Cannot create autosave thread!");
-    hasFailed = true;
+    lost = changes.all;
     OnWritten();
 }
 
@@ -70,7 +69,7 @@ std::function<bool()> AutoSave::PrepareCopy()
 
 void AutoSave::OnWritten()
 {
-    if (!hasFailed)
+    if (lost == 0)
         frame.GetSessionState()->MarkWritten(changes);
     frame.GetSessionController()->GetStatusText().SetStatusText(DescribeFailure(), {128, 0, 0});
 }
@@ -79,6 +78,6 @@ std::string AutoSave::DescribeFailure() const
 {
     SessionState& state = *frame.GetSessionState();
     const bool isExpected = Preferences::GetInstance()->AutoSave;
-    const bool isMissing = hasFailed && !state.IsWritten(changes);
-    return isExpected && isMissing && !state.IsSaved() ? "The session could not be saved automatically." : "";
+    const bool isSafe = state.IsWritten({.all = lost}) || state.IsSaved();
+    return isExpected && !isSafe ? "The session could not be saved automatically." : "";
 }

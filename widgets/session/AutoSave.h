@@ -31,8 +31,9 @@ private:
 
     SessionFrame& frame;
     CallTimer timer;
-    ChangeCount changes;                 ///< in the file that is written last
-    std::atomic<bool> hasFailed = false; ///< the last one
+    ChangeCount changes; ///< in the file that is written last
+    /// Their count in the last file that is done with, if it could not be written; else 0.
+    std::atomic<int64_t> lost = 0;
     PostedCall written;
     Worker writer;
 };

@@ -296,6 +296,9 @@ TEST_F(SessionFiles, AFailedCopyIsForgottenWhenTheUserHasSavedTheSession)
     State().SetUserData("new");
     autoSave.SaveIfChanged();
     ASSERT_TRUE(WaitFor([&] { return !autoSave.DescribeFailure().empty(); }));
+    autoSave.SaveIfChanged();
+    EXPECT_NE(autoSave.DescribeFailure(), "") << "nothing is safe while it is tried again";
+    autoSave.FinishWithin(std::chrono::seconds(30));
     ASSERT_TRUE(controller->GetOperations().SaveSession(Path("review.qvj")));
     EXPECT_EQ(autoSave.DescribeFailure(), "");
     State().SetUserData("newer");
