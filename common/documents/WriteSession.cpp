@@ -106,7 +106,7 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         !isFetched && !movie.copy.hash.empty() && !movie.hash.empty() && !movie.HasSharedMedia();
     if (isStandIn)
         xml.TextElement("standInHash", movie.copy.hash);
-    if (isStandIn && movie.HasDifferingMedia())
+    if (isStandIn && movie.copy.differsUnasked)
         xml.TextElement("differingHash", movie.copy.hash);
     // A film that this user has not looked at yet may lie where somebody else has it.
     if (const std::string& announced = movie.remoteInfo.fullPathFileName;

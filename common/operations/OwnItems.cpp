@@ -12,12 +12,15 @@ namespace
 {
 
 /// Each link to a file is signed anew, and a file that nobody has fetched yet has no fingerprint.
-/// Uncompressed boards share theirs.
+/// Uncompressed boards share theirs. Media may be rendered again while the user is away.
 std::vector<std::pair<std::string, std::string>> GetMarks(const MovieListEntry& item)
 {
     std::vector<std::pair<std::string, std::string>> marks;
-    if (!item.hash.empty())
-        marks.emplace_back(item.fileName, item.hash + FormatText(" %d", item.movieIndex.ToNumber()));
+    std::set<std::string> hashes = item.formerHashes;
+    hashes.insert(item.hash);
+    hashes.erase("");
+    for (const std::string& hash : hashes)
+        marks.emplace_back(item.fileName, hash + FormatText(" %d", item.movieIndex.ToNumber()));
     if (const URL& address = item.transferAccount->url; !address.IsEmpty())
         marks.emplace_back(item.fileName, address.GetHostAndPath());
     return marks;
@@ -52,8 +55,8 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
             item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            left.items.insert_or_assign(mark,
-                                        Knowledge{path, item.copy, item.addedLocally, GetTrackerIds(item)});
+            left.items.insert_or_assign(
+                mark, Knowledge{path, item.copy, item.GetContent(), item.addedLocally, GetTrackerIds(item)});
     }
 }
 
@@ -73,6 +76,8 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
                 if (item.fullPathFileName.empty()) { // else it was found meanwhile
                     item.missingFilePath = known->second.path;
                     item.copy = known->second.copy;
+                    if (!known->second.shared.IsSameAs(item.GetContent()))
+                        item.copy.differsUnasked = true;
                 }
                 if (item.shotgunVersionId ==
                     ids.shotgunVersionId) // everybody is told that, but not its playlist

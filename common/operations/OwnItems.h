@@ -24,8 +24,9 @@ public:
 
 private:
     struct Knowledge {
-        std::string path; ///< empty: the file was missing
-        MediaCopy copy;   ///< what was in it
+        std::string path;    ///< empty: the file was missing
+        MediaCopy copy;      ///< what was in it
+        MediaContent shared; ///< everybody's media then
         bool addedLocally = false;
         AddMovieOptions trackerIds; ///< nothing else is set
     };

@@ -197,6 +197,8 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         const bool wasKnown = !item.hash.empty(); // so a proxy shows the former pictures, too
         item.SetRenderedContent(told);
         isMissing = isRenderedAgain && !isHere;
+        if (isMissing && wasKnown)
+            item.copy.differsUnasked = true; // the former pictures may come back with their disk
         isFormerHere = isHere && !item.HasSharedMedia() && wasKnown && (isRenderedAgain || wasShared);
         isNewHere = isHere && !wasShared && item.HasSharedMedia();
     };

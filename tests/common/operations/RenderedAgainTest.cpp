@@ -215,6 +215,39 @@ TEST_F(RenderedAgain, IsLookedForAlsoByWhoeverLacksTheRenderingBefore)
     EXPECT_TRUE(WaitFor([&] { return Item(0).HasSharedMedia(); }));
 }
 
+/// The former pictures come back with the disk, and the user has not chosen them as a proxy.
+TEST_F(RenderedAgain, IsToldToWhoeverHadNoDiskThen)
+{
+    std::filesystem::rename(home / "films", home / "away");
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
+    Say("MOVIE_HASH;0;16#new;undefined");
+    std::filesystem::rename(home / "away", home / "films");
+    Clear();
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+    EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
+}
+
+TEST_F(RenderedAgain, IsToldToWhoeverHadLostTheConnection)
+{
+    Item(0).addedLocally = true;
+    controller.SetSessionAddress("left@offline");
+    Item(0).fullPathFileName.clear();
+    Item(0).copy = {};
+    Item(0).addedLocally = false;
+    Item(0).SetRenderedContent({"new", ""});
+    controller.SetSessionAddress("key@rooms");
+    Say("REPLAY_STOP_V13", "me");
+    Clear();
+    EXPECT_TRUE(Item(0).addedLocally);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+    EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
+}
+
 /// Its fingerprint was another one from the start.
 TEST_F(RenderedAgain, IsToldToWhoeverHasAnEncipheredCopyOfTheFormerOne)
 {

@@ -669,16 +669,19 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     item.ComputeHash();
     item.copy.differsUnasked = true;
     item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
-    item.remoteInfo.fullPathFileName = path; // the disks of the others have the same folders
-    home.Put("evening.qvj", WriteSessionXml(saved));
-
-    Program next;
-    ASSERT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
-    next.Operations().FinishOpening();
-    const MovieListEntry opened = next.State().playList.GetEntry(0);
-    EXPECT_EQ(opened.fullPathFileName, path);
-    EXPECT_TRUE(opened.HasDifferingMedia());
-    EXPECT_EQ(opened.outFrame, -1) << "the others would play no more than it has";
+    item.remoteInfo.fullPathFileName = path;   // the disks of the others have the same folders
+    for (const bool wasAway : {false, true}) { // its disk, when the session was saved
+        if (wasAway)
+            item.missingFilePath = std::exchange(item.fullPathFileName, "");
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        Program next;
+        ASSERT_EQ(next.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        next.Operations().FinishOpening();
+        const MovieListEntry opened = next.State().playList.GetEntry(0);
+        EXPECT_EQ(opened.fullPathFileName, path);
+        EXPECT_TRUE(opened.HasDifferingMedia());
+        EXPECT_EQ(opened.outFrame, -1) << "the others would play no more than it has";
+    }
 
     Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash); // the others are still in the session
     Say("PLAYLIST;1;0");
