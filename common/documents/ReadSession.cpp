@@ -70,6 +70,8 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
             options.hash = ReadHash(locator.GetText());
         else if (locator.name == "fullHash")
             options.fullHash = ReadHash(locator.GetText());
+        else if (locator.name == "formerHash")
+            options.formerHashes.insert(ReadHash(locator.GetText()));
         else if (locator.name == "placed")
             ParseNumber(locator.GetText(), options.placed);
         else if (locator.name == "linkedHash")

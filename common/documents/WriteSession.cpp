@@ -100,6 +100,8 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         }
     if (!some)
         xml.TextElement("path", movie.fileName);
+    for (const std::string& hash : movie.formerHashes)
+        xml.TextElement("formerHash", hash);
     // What a tracker holds is known by that.
     const bool isFetched = movie.transferAccount->MayDifferFromItem();
     const bool isStandIn =

@@ -71,8 +71,10 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
     if (!options.standInHash.empty() && !options.announcedPath.empty()) {
         const std::string saved =
             std::exchange(options.hash, GetPresentHash({options.announcedPath, item}, options.hash));
-        if (options.hash != saved)
+        if (options.hash != saved) {
+            options.formerHashes.insert(saved);
             options.fullHash.clear();
+        }
     }
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first);

@@ -80,7 +80,12 @@ void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieLi
             sender.SendMovieLocated(room, item.movieIndex);
         sender.SendMovieInfoV21(room, item.movieIndex, item);
     }
-    if (!item.hash.empty() && !item.fullHash.empty())
+    if (item.hash.empty())
+        return;
+    // Somebody may bring a session file from before it was rendered again.
+    for (const std::string& former : item.formerHashes)
+        sender.SendMovieHash(room, item.movieIndex, former, "");
+    if (!item.formerHashes.empty() || !item.fullHash.empty())
         sender.SendMovieHash(room, item.movieIndex, item.hash, item.fullHash);
 }
 

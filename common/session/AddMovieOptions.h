@@ -7,6 +7,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 
 class FileTransferAccount;
@@ -25,6 +26,7 @@ struct AddMovieOptions {
     std::string hash;
     std::string fullHash; ///< of the file with that fingerprint; empty: not known
     double placed = 0;    ///< likewise
+    std::set<std::string> formerHashes;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
     /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.

@@ -89,9 +89,16 @@ void MovieListEntry::SetContent(const MediaContent& content)
 
 void MovieListEntry::SetRenderedContent(const MediaContent& content)
 {
-    if (!hash.empty() && hash != content.hash)
-        formerHashes.insert(hash);
+    const std::string former = hash;
     SetContent(content);
+    RememberFormerHash(former);
+}
+
+void MovieListEntry::RememberFormerHash(const std::string& former)
+{
+    formerHashes.insert(former);
+    formerHashes.erase(hash);
+    formerHashes.erase("");
 }
 
 void MovieListEntry::UpdateSequenceCrc()

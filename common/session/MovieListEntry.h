@@ -149,6 +149,7 @@ struct MovieListEntry {
     MediaContent GetContent() const { return {hash, fullHash, placed}; } ///< of everybody's media
     void SetContent(const MediaContent& content);
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before
+    void RememberFormerHash(const std::string& former);
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }
     /// It is a former or a newer state of everybody's. Unlike a proxy that the user has chosen, nobody counts

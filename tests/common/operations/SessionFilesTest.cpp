@@ -823,6 +823,49 @@ TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainMeanwhile)
     }
 }
 
+/// The studio opens its session again on the next two mornings. Only then comes the file of somebody who was
+/// away.
+TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainBeforeTheSessionBegan)
+{
+    const std::string path = home.Put("studio/comp.mov", "640 480 100");
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(path);
+    item.ComputeHash();
+    saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", "too dark", "Label"));
+    home.Put("studio.qvj", WriteSessionXml(saved));
+    item.fullPathFileName = home.Put("laptop/comp.mov", "640 480 100");
+    home.Put("train.qvj", WriteSessionXml(saved));
+    MovieListEntry opened;
+    for (const std::string rendered : {"640 480 168", "640 480 170"}) {
+        home.Put("studio/comp.mov", rendered);
+        Program morning;
+        ASSERT_EQ(morning.Operations().OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
+        morning.Operations().FinishOpening();
+        ASSERT_TRUE(morning.Operations().SaveSession(home / "studio.qvj"));
+        opened = morning.State().playList.GetEntry(0);
+    }
+    const auto enter = [&] {
+        state.playList.AddRemoteMovies({{-1, "comp.mov", ComputeFileFingerprint(path), 0}});
+        state.playList.SetPlayList({0});
+    };
+    enter();
+    Item(0) = opened;
+    operations.SendSessionToRoom();
+    const std::vector<std::string> lines = Sent();
+    enter(); // as somebody else
+    for (const std::string& line : lines)
+        if (line.starts_with("MOVIE_HASH;"))
+            Say(line);
+    EXPECT_EQ(Item(0).hash, ComputeFileFingerprint(path));
+    ASSERT_EQ(operations.OpenSessionFile(home / "train.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "too dark");
+    EXPECT_EQ(Item(0).hash, ComputeFileFingerprint(path));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+}
+
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
 TEST_F(SessionFiles, WhatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
