@@ -204,6 +204,26 @@ NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, Session
     return *std::move(found);
 }
 
+/// A colleague has brought the item as it was before it was rendered again. This user had that one, and has
+/// the new one now: so has everybody.
+void BringRendering(SessionController& controller, const SessionFileContent::Item& item, const NewItem& read)
+{
+    const AddMovieOptions& options = item.options;
+    const MediaContent saved{options.hash, options.fullHash, options.placed};
+    // Former programs noted no time, and no proxies either.
+    if (read.match.kind != FileMatch::Located || options.placed == 0 || !options.standInHash.empty() ||
+        !CanBeRenderedAgain(item) || read.entry.copy.IsSameAs(saved))
+        return;
+    const auto remember = [&](MovieListEntry& known) {
+        if (!known.fullPathFileName.empty() || !known.GetContent().IsSameAs(saved))
+            return;
+        known.missingFilePath = read.path;
+        known.copy = {saved};
+    };
+    controller.GetState()->playList.ChangeEntry(read.match.movieIndex, remember, EntryChange::Incidental);
+    controller.GetLocator().LocateMovie(read.match.movieIndex, {}, false);
+}
+
 /// For so many milliseconds items are added before the window has its turn again.
 constexpr double stepTime = 20;
 /// So many between two requests for numbers.
@@ -383,6 +403,8 @@ void SessionFileOpening::AddItem(Item& item)
         readAhead = item.readAhead.wait_for(std::chrono::seconds(0)) == std::future_status::ready
                         ? read()
                         : WaitForDisk(read);
+    if (readAhead)
+        BringRendering(controller, item, *readAhead);
     for (const std::string& group : item.groups)
         operations.AddPlaylistGroup(group);
     AddMoviesResult result;

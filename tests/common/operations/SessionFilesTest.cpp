@@ -866,6 +866,29 @@ TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainBeforeTheSessionBegan)
     EXPECT_TRUE(Item(0).HasDifferingMedia());
 }
 
+/// Somebody who was away has opened their file first. Their own copy is the former one.
+TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
+{
+    const std::string path = home.Put("studio/comp.mov", "640 480 100");
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(path);
+    item.ComputeHash();
+    home.Put("studio.qvj", WriteSessionXml(saved));
+    home.Put("studio/comp.mov", "640 480 168");
+    using namespace std::chrono_literals; // long enough ago to be whole
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+    Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash);
+    Say("PLAYLIST;1;0");
+    Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"/laptop/comp.mov\"");
+    ASSERT_EQ(operations.OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+    EXPECT_EQ(Item(0).totalFrames, 168);
+    EXPECT_THAT(Sent(), testing::Contains("MOVIE_HASH;0;16#" + ComputeFileFingerprint(path) + ";undefined"));
+}
+
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
 TEST_F(SessionFiles, WhatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
