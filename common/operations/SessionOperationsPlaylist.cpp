@@ -167,6 +167,9 @@ void SessionOperations::LinkMovies(MovieIndex movie, MovieIndex otherMovie)
     if (linkedHash.empty()) // the others could not tell which item is meant
         return;
     ChangeLink(controller, movie, linkedHash);
+    const MediaContent other = playList.GetLockedEntry(otherMovie)->GetContent();
+    if (linkedHash != other.hash) // the others may not know that of the whole file yet
+        Sender().SendMovieHash(Room(), otherMovie, other.hash, other.fullHash);
     Sender().SendLinkMovie(Room(), movie, linkedHash);
 }
 

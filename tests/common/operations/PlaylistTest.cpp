@@ -249,7 +249,8 @@ TEST_F(Playlist, AnyTwoBoardsCanBeCompared)
     for (const std::string board : {"0", "1", "2", "3"})
         Say("MOVIE_HASH;" + board + ";16##b;16##" + board);
     operations.LinkMovies(0, 2);
-    EXPECT_THAT(Sent(), ElementsAre("LINK_MOVIE;0;16##2"));
+    EXPECT_THAT(Sent(), ElementsAre("MOVIE_HASH;2;16##b;16##2", "LINK_MOVIE;0;16##2"))
+        << "only who has downloaded it may know the second hash";
     EXPECT_EQ(state.playList.GetLinkedEntry(0)->movieIndex, 2);
     operations.RemoveMovies({1});
     EXPECT_EQ(Item(0).linkedHash, "#2");
