@@ -50,7 +50,9 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
     left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
     for (const MovieListEntry& item : playList.CopyMovies()) {
         const bool isKept = !item.IsRefFile() && !item.IsEncryptedKind(); // else it goes with the session
-        const std::string path = isKept ? item.fullPathFileName : "";
+        const std::string& known =
+            item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
+        const std::string path = isKept ? known : "";
         if (path.empty() && !item.addedLocally && item.ftrackAssetVersionId.empty() &&
             item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds

@@ -24,7 +24,7 @@ public:
 
 private:
     struct Knowledge {
-        std::string path;    ///< empty: the file was missing
+        std::string path;    ///< where the file was last; empty: there was none
         MediaCopy copy;      ///< what was in it
         MediaContent shared; ///< everybody's media then
         bool addedLocally = false;

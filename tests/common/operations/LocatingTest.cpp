@@ -349,9 +349,11 @@ TEST_F(Locating, WhoeverEntersASessionAgainHasTheFilesThatTheyHadChosen)
     }
     for (const MovieIndex movie : MovieIndexes{0, 1, 2})
         ASSERT_TRUE(locator.GiveFile(movie, paths[movie.ToNumber()]));
+    Item(0).missingFilePath = std::exchange(Item(0).fullPathFileName, ""); // its disk went with the network
     controller.SetSessionAddress("left@offline");
     for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
         Item(movie).fullPathFileName.clear();
+        Item(movie).missingFilePath.clear();
         Item(movie).copy = {};
     }
     Preferences::GetInstance()->LastDirectory.clear();
