@@ -53,9 +53,9 @@ class wxScrollBar;
 /// `DrawCell` is also run, without painting, to measure a row and to find what is under the pointer. So
 /// heights and click regions always agree with the drawing, and only rows in sight cost anything.
 ///
-/// Keys: Up, Down, Page Up, Page Down, Home and End move the selection, or scroll where there is none. Left
-/// and Right go through the click regions in sight, and Enter or Space presses the one reached. For more
-/// keys, bind wxEVT_KEY_DOWN and skip the others.
+/// Keys: Up, Down, Page Up, Page Down, Home and End move the selection, or scroll where there is none. Ctrl+A
+/// selects all rows. Left and Right go through the click regions in sight, and Enter or Space presses the one
+/// reached. For more keys, bind wxEVT_KEY_DOWN and skip the others.
 class RegionGrid : public wxWindow
 {
 public:
@@ -177,6 +177,7 @@ private:
     int GetDropRow(const wxPoint& place) const;
     void EndPress();
     void SelectRowWithModifiers(int row, bool shift, bool control);
+    void SelectAllRows();
     bool Navigate(int key, bool shift);
     void FocusNextRegion(int direction);
 

@@ -1,5 +1,6 @@
 // What a RegionGrid does with the pointer and the keys.
 
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/RegionGrid.h"
 
 #include <wx/settings.h>
@@ -270,6 +271,14 @@ void RegionGrid::SelectRowWithModifiers(int row, bool shift, bool control)
     OnSelectionChanged();
 }
 
+void RegionGrid::SelectAllRows()
+{
+    selected.assign(keys.size(), true);
+    lastStep = Step::Toggle; // single rows can be taken out again
+    RequestRefresh();
+    OnSelectionChanged();
+}
+
 // -- Keys
 
 bool RegionGrid::Navigate(int key, bool shift)
@@ -319,6 +328,8 @@ void RegionGrid::OnKeyDown(wxKeyEvent& event)
     const bool presses = key == WXK_SPACE || key == WXK_RETURN || key == WXK_NUMPAD_ENTER;
     if (key == WXK_ESCAPE && press) {
         EndPress();
+    } else if (options.selectable && event.GetModifiers() == wxMOD_CONTROL && GetLatinKey(event) == 'A') {
+        SelectAllRows();
     } else if (event.HasModifiers()) {
         event.Skip();
     } else if (key == WXK_TAB) {

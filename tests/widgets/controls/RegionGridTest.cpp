@@ -156,6 +156,11 @@ TEST_F(Grid, SelectsByPointerAndKeys)
     WaitFor([&] { return grid->GetSelectedRows() == std::vector{9999}; });
     EXPECT_EQ(grid->GetCellRect(9999, 0).GetBottom(), grid->GetRowsArea().GetBottom());
 
+    Type('A', wxMOD_CONTROL);
+    WaitFor([&] { return grid->GetSelectedRows().size() == 10000; });
+    ClickCell(*grid, 9998, 1, wxMOD_CONTROL);
+    EXPECT_EQ(grid->GetSelectedRows().size(), 9999u);
+
     DoubleClick(*grid, GetCellPlace(*grid, 9999, 1));
     ClickRegion(*grid, 9998, ExampleGrid::Link);
     Click(*grid, GetCellPlace(*grid, 9997, 1), 3);
