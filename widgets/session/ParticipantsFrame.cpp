@@ -61,7 +61,6 @@ ParticipantsFrame::ParticipantsFrame(SessionFrame& frame)
     SetMaxSize(wxSize(1920, 2048));
     SetClientSize(rows->CalcMin().x + ScaledForText(20), ScaledForText(500));
     CentreOnScreen();
-    participantsGrid->SetFocus();
     Bind(wxEVT_CLOSE_WINDOW, [this](wxCloseEvent&) { Hide(); });
     frame.Attach(*this);
     Register();
@@ -108,6 +107,15 @@ wxSizer* ParticipantsFrame::MakeBottomRow(wxWindow* parent)
     row->Add(opacity, wxSizerFlags().CentreVertical());
     row->Add(stayOnTopCheck, middle);
     return row;
+}
+
+void ParticipantsFrame::BeginShowing()
+{
+    UpdateParticipants();
+    if (chatInput->IsEnabled())
+        chatInput->SetFocus();
+    else
+        participantsGrid->SetFocus();
 }
 
 void ParticipantsFrame::UpdateParticipants()
@@ -211,6 +219,6 @@ void AttachParticipantsWindow(SessionFrame& frame, StatusBar& statusBar)
     frame.Attach(Command_BuddyList, {nullptr, [&frame, &statusBar, window, connection] {
                                          statusBar.StopFlashing();
                                          SyncLocalParticipant(*frame.GetSessionController());
-                                         window->Open(frame).UpdateParticipants();
+                                         window->Open(frame).BeginShowing();
                                      }});
 }

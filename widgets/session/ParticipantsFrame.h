@@ -20,12 +20,13 @@ class ParticipantsFrame : public wxFrame, public ISessionPanel, private wxModalD
 public:
     explicit ParticipantsFrame(SessionFrame& frame); ///< its child; hidden
 
-    void UpdateParticipants();
+    void BeginShowing(); ///< reads the session, and takes what is typed as a message
 
     void OnSessionChange(SessionChange change) override;
     void HidePanel() override { Hide(); }
 
 private:
+    void UpdateParticipants();
     wxWindow* MakeChat(wxWindow* parent);
     wxSizer* MakeBottomRow(wxWindow* parent);
     void RemovePlaceholder();

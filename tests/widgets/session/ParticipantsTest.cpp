@@ -50,14 +50,23 @@ TEST(ChatLog, HasTwelveHoursAndCannotBeForged)
               "(02:05:09 PM) Ann\n\2a(01:00:00 PM) Ben\nb\n\n\3");
 }
 
+TEST_F(Participants, TheChatSaysWhatItIsForWhenTheRoomOpens)
+{
+    State().phase = SessionPhase::Closed;
+    auto& input = Find<MultiLineInput>(Open());
+    State().phase = SessionPhase::Live;
+    frame->UpdateUserInterface();
+    EXPECT_EQ(input.GetText(), "Enter Message Here...");
+    Click(input);
+    WaitFor([&] { return input.IsEmpty(); });
+}
+
 TEST_F(Participants, AMessageIsShownWhenItComesBack)
 {
     AddFilm(0, Demo("test_video_1.mov"));
     wxTopLevelWindow& window = Open();
     auto& input = Find<MultiLineInput>(window);
     const auto& view = Find<ChatView>(window);
-    EXPECT_EQ(input.GetText(), "Enter Message Here...");
-    Click(input);
     TypeText("l i");
     Type(WXK_RETURN, wxMOD_ALT);
     TypeText("o");
