@@ -117,6 +117,7 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly)
 {
     controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
+    controller.GetStatusText().RefreshStatusText();
     controller.GetView().OnSessionChange(SessionChange::PlayRange);
 }
 

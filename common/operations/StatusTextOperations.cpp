@@ -58,6 +58,13 @@ std::string DescribeShortCopy(const SessionState& state)
                       item->remoteInfo.totalFrames);
 }
 
+/// One key is enough to select that for everybody, and then nothing plays.
+bool PlaysOneFrameOnly(const SessionState& state)
+{
+    const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
+    return item && item->GetWholeFrameCount() > 1 && item->GetFirstPlayFrame() == item->GetLastPlayFrame();
+}
+
 } // namespace
 
 StatusTextOperations::StatusTextOperations(SessionController& controller) : controller(controller) {}
@@ -115,15 +122,19 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
     if (const std::string text = controller.GetView().DescribeTrouble(); !text.empty())
         return {text, darkRed};
     // Of the current item the picture says so. Without the compared one, it looks as if nothing was compared.
-    if (state.IsInRoom() && !HasUserLocatedMovie(state, state.ownUserId.Copy(), GetComparedItem(state)))
+    if (!HasUserLocatedMovie(state, state.ownUserId.Copy(), GetComparedItem(state)))
         return {"You are missing the media file that this one is compared with.", darkRed};
     int missing = 0;
     for (const MovieIndex movie : shown)
         missing = std::max(missing, CountParticipantsWithoutMovie(state, movie));
+    if (missing == 1 && state.IsOffline())
+        return {"You are missing this media file.", darkRed};
     if (missing == 1)
         return {"One participant has not located this media file.", darkRed};
     if (missing > 1)
         return {FormatText("%d participants have not located this media file.", missing), darkRed};
+    if (PlaysOneFrameOnly(state))
+        return {"Only one frame of this media file is selected.", darkRed};
     return {};
 }
 

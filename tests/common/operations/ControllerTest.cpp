@@ -266,6 +266,34 @@ TEST_F(Controller, TellsWhatIsWrongWithTheSession)
     EXPECT_EQ(view.status, "2 new media files have been added to the playlist.");
 }
 
+TEST_F(Controller, SpeaksOfNoParticipantsToSomebodyAlone)
+{
+    AddItems(2);
+    operations.SelectMovie(0);
+    state.participants.erase(ben);
+    state.phase = SessionPhase::Local;
+    controller.GetStatusText().SetStatusText("");
+    EXPECT_EQ(view.status, "You are missing this media file.");
+    Item(0).usersWhoHaveLocatedThis = {own};
+    Item(0).linkedHash = Item(1).hash;
+    controller.GetStatusText().RefreshStatusText();
+    EXPECT_EQ(view.status, "You are missing the media file that this one is compared with.");
+}
+
+TEST_F(Controller, TellsThatAColleagueHasSelectedOneFrame)
+{
+    AddItems(1);
+    Item(0).totalFrames = 96;
+    operations.SelectMovie(0);
+    for (const std::string who : {"ben", "me"})
+        Say("MOVIE_LOCATED;0", who);
+    controller.GetStatusText().SetStatusText("");
+    Say("SET_MOVIE_PLAY_RANGE;0;0;0;1");
+    EXPECT_EQ(view.status, "Only one frame of this media file is selected.");
+    Say("SET_MOVIE_PLAY_RANGE;0;0;95;1");
+    EXPECT_EQ(view.status, "");
+}
+
 TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
 {
     AddItems(2);
