@@ -22,6 +22,7 @@
 #include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -711,6 +712,14 @@ void MediaLocator::TakeNewRenderings(const std::vector<MovieIndex>& movies)
         if (WaitForDisk([&] { return SearchFile(*item, {}).has_value(); }))
             LocateMovie(movie, {}, false);
     }
+}
+
+void MediaLocator::TakeShownRenderings()
+{
+    const SessionMedia& media = controller.GetMedia();
+    TakeNewRenderings(media.IsCurrentMovieRefFile()
+                          ? media.GetSequenceMovieIndexes()
+                          : std::vector{controller.GetState()->currentMovieIndex.load()});
 }
 
 void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)

@@ -84,6 +84,7 @@ public:
     void NoticeNewRenderings();
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.
     void TakeNewRenderings(const std::vector<MovieIndex>& movies);
+    void TakeShownRenderings(); ///< the same for the current item, of a sequence for its films
     /// `who` has told that the item's media is another now. The file here may be it, or lie elsewhere. If
     /// there is none, the former one stays, and everybody can see that. GUI thread.
     void FollowRendering(MovieIndex movie, const std::string& who);

@@ -260,6 +260,8 @@ void SessionOperations::SelectMovie(MovieIndex movie, Opening opening)
     const int frame = isShown ? HoldFrame(0) : State().playList.GetLockedEntry(movie)->lastDisplayedFrame;
     SelectMovieAtFrame(movie, frame, opening);
     Sender().SendChangeMovie(Room(), movie, frame);
+    if (isShown)
+        controller.GetLocator().TakeShownRenderings();
 }
 
 void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening)

@@ -1,3 +1,4 @@
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -30,7 +31,9 @@ SessionState& CommandTarget::State() const
 void GoToMovie(const CommandTarget& target, MovieIndex movie)
 {
     const SessionState& state = target.State();
-    if (!MayControl(state) || movie == state.currentMovieIndex || !state.playList.IsMovieIndexValid(movie))
+    if (movie == state.currentMovieIndex)
+        return target.Controller().GetLocator().TakeShownRenderings();
+    if (!MayControl(state) || !state.playList.IsMovieIndexValid(movie))
         return;
     target.Operations().Play(0);
     target.Operations().SelectMovie(movie);

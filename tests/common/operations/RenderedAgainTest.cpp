@@ -78,6 +78,15 @@ TEST_F(RenderedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
     EXPECT_TRUE(WaitFor([&] { return view.media == path; }));
 }
 
+TEST_F(RenderedAgain, IsNoticedWhenTheShownItemIsChosenOnceMore)
+{
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return view.media == path; }));
+    Render(after);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitForNewMedia());
+}
+
 TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
 {
     std::filesystem::remove(path);
