@@ -10,6 +10,6 @@ struct AddMoviesResult {
     std::vector<MovieListEntry> addedEntries; ///< new items
     std::vector<std::string> notAddedFiles;
     std::vector<std::string> alreadyPresentFiles;
-    std::vector<std::string> locatedFiles; ///< of items that had no file yet
+    std::vector<std::string> locatedFiles; ///< which items have taken: missing ones, or new pictures
     std::vector<MovieIndex> knownMovies;   ///< the items that files or descriptions belong to already
 };

@@ -37,4 +37,5 @@ struct FileMatch {
     };
     std::vector<Candidate> candidates; ///< the items that it could be
     std::vector<MovieListEntry> found; ///< what is known by now of those that were read
+    bool isRenderedAgain = false;      ///< the item that is this file takes its new pictures
 };

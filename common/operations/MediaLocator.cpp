@@ -810,10 +810,13 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
     }
     std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};
-    if (const auto same = std::ranges::find_if(items, isSame); same != items.end())
+    if (const auto same = std::ranges::find_if(items, isSame); same != items.end()) {
         SetItem(match, FileMatch::Present, *same);
-    else if (!items.empty())
+        match.isRenderedAgain =
+            !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
+    } else if (!items.empty()) {
         WaitForDisk([&] { Compare(match, std::move(items)); });
+    }
     return match;
 }
 
@@ -890,11 +893,8 @@ bool MediaLocator::TakeMatch(const FileMatch& match)
         if (isTrue)
             for (const MovieListEntry& item : match.found)
                 TakeFinding(item);
-        const std::optional<MovieListEntry> item = isTrue ? FindItem(match.movieIndex) : std::nullopt;
-        const MediaContent& content = match.file.content;
-        if (item && item->fullPathFileName == match.file.path && !content.hash.empty() &&
-            !content.IsSameAs(item->copy))
-            LocateMovieSoon(match.movieIndex, [](bool) {}); // it was rendered again
+        if (isTrue && match.isRenderedAgain)
+            LocateMovieSoon(match.movieIndex, [](bool) {});
     });
     return isTrue;
 }

@@ -212,7 +212,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     });
     if (match.movieIndex != MovieIndex_Invalid)
         result.knownMovies.push_back(match.movieIndex);
-    if (match.kind == Match::Located)
+    if (match.kind == Match::Located || match.isRenderedAgain)
         result.locatedFiles.push_back(path);
     else if (match.kind == Match::Unreadable)
         result.notAddedFiles.push_back(path);

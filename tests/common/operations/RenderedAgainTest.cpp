@@ -161,7 +161,9 @@ TEST_F(RenderedAgain, ItsFormerUploadIsNoLongerShownAsComplete)
 TEST_F(RenderedAgain, IsTheSameItemWhenItIsAddedAgain)
 {
     Render(after);
-    EXPECT_THAT(operations.AddMovies(path, {}, {}).alreadyPresentFiles, Contains(path));
+    const AddMoviesResult result = operations.AddMovies(path, {}, {});
+    EXPECT_THAT(result.locatedFiles, Contains(path));
+    EXPECT_THAT(result.alreadyPresentFiles, testing::IsEmpty()) << "they have not been added, users are told";
     EXPECT_TRUE(WaitForNewMedia());
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("REGISTER_MOVIES"))));
 }
