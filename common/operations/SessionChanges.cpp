@@ -116,6 +116,8 @@ bool ChangePlaybackRate(SessionController& controller, MovieIndex movie, float r
 
 void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, int out, bool playOnly)
 {
+    if (movie == controller.GetState()->currentMovieIndex)
+        controller.GetOperations().NotePlaying(); // by the new range, the laps until now would end elsewhere
     controller.GetState()->SetMoviePlayRange(movie, in, out, playOnly);
     controller.GetStatusText().RefreshStatusText();
     controller.GetView().OnSessionChange(SessionChange::PlayRange);

@@ -335,6 +335,23 @@ TEST_F(SharedPlaying, WhoeverOpensTheEndOfALoopSaysWhereTheFilmIs)
     }
 }
 
+/// His own picture waits for the disk, or for a jump. By the new range, there would have been no laps.
+TEST_F(SharedPlaying, WhereTheOthersAreDoesNotDependOnTheRangeThatComes)
+{
+    Open(100'000);
+    view.SetLooping(true);
+    view.isHeldUp = true;
+    const std::function<void()> endLoop[] = {[&] { operations.SetMoviePlayRange(0, 99'999, true); },
+                                             [&] { Say("SET_MOVIE_PLAY_RANGE;0;0;99999;1"); }};
+    for (const auto& end : endLoop) {
+        operations.SetMoviePlayRange(100, 149, true);
+        OthersPlayFrom(100);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500)); // ten laps
+        end();
+        EXPECT_LT(state.GetPlayedFrame(true), 500);
+    }
+}
+
 /// Else it would be over for this user alone, while the others are in the next lap, or the other way round.
 TEST_F(SharedPlaying, WhoeverSwitchesTheLoopSaysWhereTheFilmIsAndTellsItsEnd)
 {
