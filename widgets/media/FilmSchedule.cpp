@@ -55,10 +55,15 @@ void FilmSchedule::SetSpeed(float newSpeed)
         Play(newSpeed, GetCurrentFrame());
 }
 
+/// Between two laps, the film may go on behind the former one from now on, while by the time the next one has
+/// begun. The picture would stand still until that comes to the same place.
 void FilmSchedule::TakeRange()
 {
-    playing = playing.GetRest(film.clock->GetTime());
+    const double now = film.clock->GetTime();
+    playing = playing.GetRest(now);
     SetRange();
+    if (!IsWaitingForFrame() && FindNextMoment() > playing.GetNextChange(now + 1) + longestPause)
+        return Jump();
     DropUnwanted();
     PlanSound();
 }
@@ -113,6 +118,13 @@ bool FilmSchedule::IsBehindRange(int place) const
 double FilmSchedule::FindDue(const QueuedFrame& frame, double after) const
 {
     return playing.FindMoment(GetPlace(frame), after);
+}
+
+/// When the one behind the current frame is due, or the end is reached.
+double FilmSchedule::FindNextMoment() const
+{
+    const int next = GetFrameAfter(GetPlace(current));
+    return next == -1 ? playing.GetEnd() : playing.FindMoment(next, current.due);
 }
 
 void FilmSchedule::Jump()
@@ -251,8 +263,7 @@ bool FilmSchedule::IsNextOfOpening(int frame) const
 int FilmSchedule::FindStandIn() const
 {
     const double now = film.clock->GetTime();
-    if (opening.empty() || IsWaitingForFrame() ||
-        now < playing.FindMoment(GetFrameAfter(GetPlace(current)), current.due))
+    if (opening.empty() || IsWaitingForFrame() || now < FindNextMoment())
         return -1;
     const int due = playing.GetFrame(now);
     const int found = std::min(due, opening.back().index);

@@ -133,6 +133,7 @@ private:
     int GetPlace(const QueuedFrame& frame) const;
     bool IsBehindRange(int place) const;
     double FindDue(const QueuedFrame& frame, double after) const;
+    double FindNextMoment() const;
     bool IsWaitingForFrame() const { return isJumping || seeking != -1 || showAtOnce; }
     void PlanSound();
 

@@ -240,6 +240,40 @@ TEST_F(Schedule, OthersSeeTheBeginningOfALoopThatTakesLongToDecode)
     EXPECT_EQ(schedule.GetPicture().frame, 9);
 }
 
+/// By the time they are in the next lap, and the decoder still comes from the last one. The picture would
+/// stand still until the time came there again.
+TEST_F(Schedule, WhoEndsALoopBetweenTwoLapsSeesTheFilmGoOn)
+{
+    struct Case {
+        int begin; ///< the film has been played from there
+        int first, last;
+        bool looping;
+    };
+    for (const Case& each : {Case{4, 0, 11, true}, Case{4, 4, 9, false}, Case{4, 0, 9, true},
+                             Case{7, 0, 11, true}}) { // the beginning of the loop has not been seen yet
+        schedule.Clear();
+        SetWatchedByOthers(true);
+        film.framesAhead = 1;
+        SetRange(4, 9, true);
+        schedule.Play(1, each.begin);
+        DecodeAll();
+        EXPECT_EQ(Show(), each.begin);
+        Pass(0.2);
+        for (int frame = each.begin; frame < 11; ++frame) { // the last one is that of the next lap
+            if (frame < 9)
+                DecodeAll();
+            Pass(1);
+            Look();
+        }
+        SetRange(each.first, each.last, each.looping);
+        DecodeAll();
+        Look();
+        Pass(1);
+        DecodeAll();
+        EXPECT_EQ(Look(), 6) << each.begin << " " << each.first << " " << each.last;
+    }
+}
+
 /// Else its beginning would never be seen when the decoder takes long for it in each lap.
 TEST_F(Schedule, WhoIsAloneSeesAllOfALoop)
 {
