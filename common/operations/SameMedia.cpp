@@ -11,7 +11,6 @@
 #include "common/operations/MediaFiles.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
-#include "common/session/OrderedMovieList.h"
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 

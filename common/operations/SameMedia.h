@@ -1,10 +1,7 @@
 #pragma once
 
-#include "common/annotations/MovieIndex.h"
-
 #include <string>
 
-class OrderedMovieList;
 struct MovieListEntry;
 
 /// Whether two items with one fingerprint are the same media. An image sequence has that of its first frame,

@@ -2,7 +2,6 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
-#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
