@@ -122,11 +122,12 @@ TEST_P(Protocol, AConnectionThatEndsDuringAPauseIsOpenedAnew)
     home.Put("here/film.mov", first);
     if (GetParam()[0] == 'h') // not slowed down, and it shall not be over before the pause
         PutEndless("here/film.mov", 300 << 20);
-    const Stream download = Download(At("slow/film.mov")), upload = Upload(At("slow/up.mov"));
-    for (const Stream& stream : {download, upload}) {
-        ASSERT_TRUE(Reaches(stream, Status::Transferring));
-        stream->Pause();
-    }
+    const Stream download = Download(At("slow/film.mov"));
+    ASSERT_TRUE(Reaches(download, Status::Transferring));
+    download->Pause();
+    const Stream upload = Upload(At("slow/up.mov")); // not earlier: quick machines soon send all of it
+    ASSERT_TRUE(Reaches(upload, Status::Transferring));
+    upload->Pause();
     servers.Ask("cut");
     home.Put("server/slow/film.mov", second); // shows which bytes came when
     download->Resume();
