@@ -159,6 +159,7 @@ void BelongToRendering(AddMovieOptions& options, const std::string& hash)
     options.placed = 0;
     options.differsUnasked = true;
     options.transferAccount.reset();
+    options.announcedPath.clear(); // the former media may still lie there
 }
 
 /// A tracker's film has the hash that is saved, whatever lies here.

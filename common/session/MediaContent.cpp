@@ -1,5 +1,6 @@
 #include "common/session/MediaContent.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
@@ -34,7 +35,7 @@ double GetPlacingTime(const std::string& path)
 
 MediaContent ReadMediaContent(const std::string& path)
 {
-    const double placed = GetPlacingTime(path);
+    const double placed = WaitForDisk([&] { return GetPlacingTime(path); });
     const std::string hash = ComputeFileFingerprint(path);
     return {hash, !hash.empty() && MayBeUncompressedPicture(path) ? GetWholeFileHash(path) : "", placed};
 }

@@ -179,7 +179,7 @@ private:
     int ordered = -1;                 ///< behind it
     Rest rest = Rest::Settled;
 
-    QueuedFrame current; ///< the one on the screen
+    QueuedFrame current; ///< the one on the screen, unless `standIn` is
     MediaFrameBuffer picture;
     ShownFrames shown;
 };

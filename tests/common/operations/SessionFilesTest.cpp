@@ -808,6 +808,7 @@ TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainMeanwhile)
         item.ComputeHash();
         item.fileName = "comp.mov";
         item.hash = ComputeFileFingerprint(former);
+        item.remoteInfo.fullPathFileName = former; // this disk has the same folders, with the former films
         saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", "too dark" + path, "Label"));
         home.Put("train.qvj", WriteSessionXml(saved));
         Clear();
