@@ -135,8 +135,10 @@ TEST_F(ApplicationTest, ALinkWaitsUntilAnOpenDialogHasClosed)
     EXPECT_EQ(Program({"uri:quorvane://session/new?username=a"}).WaitForEnd(), 0);
     std::this_thread::sleep_for(std::chrono::seconds(2));
     EXPECT_FALSE(IsShown(startDialog));
-    CloseWindows(dialog);
-    EXPECT_TRUE(WaitUntil([] { return IsShown(startDialog); }));
+    EXPECT_TRUE(WaitUntil([&] {
+        CloseWindows(dialog);
+        return IsShown(startDialog);
+    }));
 }
 
 TEST_F(ApplicationTest, ACrashLeavesAReport)
