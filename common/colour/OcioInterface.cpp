@@ -6,10 +6,10 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
+#include "common/scripts/ScriptProcess.h"
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <exception>
 
 namespace OCIO = OCIO_NAMESPACE;
@@ -77,7 +77,7 @@ std::string OcioInterface::LoadConfig(const std::string& path)
         WaitForDisk([&] { return ReadConfig(path, refusal); }, "Reading the colour configuration...");
     if (!config)
         return refusal;
-    setenv("OCIO", path.c_str(), 1); // for the programs that are started from this one
+    SetScriptVariable("OCIO", path); // so that they show frames with the same colours
     const Guard guard(lock);
     configuration = std::make_shared<Configuration>(Configuration{config});
     const bool isRenewed = path == chosenPath; // it goes on for the same screen

@@ -1,6 +1,7 @@
 #include "common/scripts/ScriptProcess.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
@@ -10,6 +11,7 @@
 #include <cerrno>
 #include <csignal>
 #include <cstring>
+#include <map>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -31,6 +33,7 @@ struct Scripts {
     std::mutex mutex;
     std::string output, errors; ///< unread
     std::set<int> pipes;        ///< the reading ends that are open
+    Guarded<std::map<std::string, std::string>> variables;
 };
 
 Scripts& GetScripts()
@@ -119,15 +122,34 @@ private:
     std::string taken; ///< the first bytes of a character
 };
 
+std::vector<std::string> GetScriptEnvironment()
+{
+    const std::map<std::string, std::string> own = GetScripts().variables.Copy();
+    std::vector<std::string> environment;
+    for (const auto& [name, value] : own)
+        environment.push_back(name + '=' + value);
+    for (char** each = environ; *each; ++each) {
+        const std::string_view variable = *each;
+        if (!own.contains(std::string(variable.substr(0, variable.find('=')))))
+            environment.emplace_back(variable);
+    }
+    return environment;
+}
+
+/// They end with a null pointer.
+std::vector<char*> ToPointers(std::vector<std::string>& texts)
+{
+    std::vector<char*> pointers;
+    for (std::string& text : texts)
+        pointers.push_back(text.data());
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
 /// Starts a program in the home folder. It gets the three files as its standard streams, and neither our
 /// other files nor our handling of signals. An error number, or 0.
 int Spawn(pid_t& id, std::vector<std::string> arguments, const std::array<int, 3>& streams)
 {
-    std::vector<char*> list;
-    for (std::string& argument : arguments)
-        list.push_back(argument.data());
-    list.push_back(nullptr);
-
     posix_spawn_file_actions_t actions;
     posix_spawn_file_actions_init(&actions);
     for (int stream = 0; stream < 3; ++stream)
@@ -145,7 +167,9 @@ int Spawn(pid_t& id, std::vector<std::string> arguments, const std::array<int, 3
     posix_spawnattr_setsigdefault(&attributes, &signals);
     posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
 
-    const int error = posix_spawnp(&id, list[0], &actions, &attributes, list.data(), environ);
+    std::vector<std::string> environment = GetScriptEnvironment();
+    const int error = posix_spawnp(&id, arguments[0].c_str(), &actions, &attributes,
+                                   ToPointers(arguments).data(), ToPointers(environment).data());
     posix_spawnattr_destroy(&attributes);
     posix_spawn_file_actions_destroy(&actions);
     if (error != 0)
@@ -236,6 +260,11 @@ std::string StartScriptProcess(const std::vector<std::string>& arguments, std::s
         return std::strerror(error);
     std::thread([process = std::move(process), ended = std::move(ended)] { process->Watch(ended); }).detach();
     return "";
+}
+
+void SetScriptVariable(const std::string& name, const std::string& value)
+{
+    (*GetScripts().variables.Lock())[name] = value;
 }
 
 std::string GetScriptOutput()

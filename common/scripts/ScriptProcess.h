@@ -16,6 +16,10 @@ enum class ScriptInput { Consumed, LeftUnread };
 std::string StartScriptProcess(const std::vector<std::string>& arguments, std::string_view input,
                                std::function<void(ScriptInput)> ended);
 
+/// For the environment of the scripts that are started from now on. That of this program stays as it is,
+/// since other threads read it. Any thread.
+void SetScriptVariable(const std::string& name, const std::string& value);
+
 /// So many bytes of unread output are kept, and as many of errors. Of more than that the oldest are dropped.
 constexpr size_t ScriptOutputLimit = 256 * 1024;
 

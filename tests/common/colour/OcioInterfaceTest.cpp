@@ -1,7 +1,9 @@
 #include "common/colour/OcioInterface.h"
 
 #include "common/colour/DisplayLut.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/preferences/Preferences.h"
+#include "common/scripts/ScriptProcess.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 
@@ -48,7 +50,6 @@ TEST(OcioInterface, ChoosingAndClearing)
     Preferences::GetInstance()->OcioConfigPath = config;
     OcioInterface ocio;
     LoadStartConfig(ocio);
-    EXPECT_EQ(std::getenv("OCIO"), config);
     EXPECT_THAT(ocio.GetDisplays(), ElementsAre("Monitor", "Projector"));
     EXPECT_THAT(ocio.GetLooks(), ElementsAre("warm", "dark"));
     EXPECT_EQ(ocio.GetView(), "Exponent");
@@ -63,6 +64,20 @@ TEST(OcioInterface, ChoosingAndClearing)
     ocio.ClearConfig();
     EXPECT_THAT(ocio.GetDisplays(), IsEmpty());
     EXPECT_EQ(ocio.GetView(true), "sRGB");
+}
+
+TEST(OcioInterface, ScriptsAreToldTheConfiguration)
+{
+    const TestHome home;
+    GuiQueue::Start([] {});
+    setenv("OCIO", "former", 1);
+    OcioInterface ocio;
+    ocio.LoadConfig(config);
+    EXPECT_STREQ(std::getenv("OCIO"), "former") << "other threads may be reading it";
+    std::string told;
+    StartScriptProcess({"printenv", "OCIO"}, "", [&](ScriptInput) { told = GetScriptOutput(); });
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return !told.empty(); }, std::chrono::minutes(1)));
+    EXPECT_EQ(told, config + '\n');
 }
 
 /// Else the colours would be wrong on whoever's screen is not the first in the list.

@@ -3,6 +3,7 @@
 
 #include "colourGlue/QuorvaneLUTTest/LutBuffer.h"
 #include "common/colour/OcioInterface.h"
+#include "common/foundations/AppPaths.h"
 #include "common/preferences/Preferences.h"
 #include "tests/support/CommandOutput.h"
 #include "tests/support/OffscreenGl.h"
@@ -169,7 +170,7 @@ TEST_F(PictureColours, EveryViewIsOpenColorIOsOwnResult)
 {
     OpenChart(sceneLevels);
     LoadStartConfig(ocio);
-    std::vector<std::string> paths = {std::getenv("OCIO"), config};
+    std::vector<std::string> paths = {GetResourceFolder() + "ocioProfiles/config.ocio", config};
     if (const char* other = std::getenv("TEST_OCIO"))
         paths.push_back(other);
     for (const std::string& path : paths) {
