@@ -5,6 +5,7 @@
 #include "widgets/media/MediaBase.h"
 #include "widgets/media/MovieReader.h"
 #include "widgets/media/MovieSound.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <algorithm>
 #include <cmath>
@@ -41,7 +42,6 @@ void FilmSchedule::Play(float newSpeed, int frame)
     if (!film.isDriven)
         film.clock->SetShownFrame(frame);
     playing = {.timing = film.timing, .rate = speed, .frame = frame, .since = GetStart()};
-    opening.clear();
     SetRange();
     if (!TakeFromHand(frame))
         return Jump();
@@ -163,7 +163,6 @@ void FilmSchedule::PlanSound()
 void FilmSchedule::SetWatchedByOthers(bool on)
 {
     isWatchedByOthers = on;
-    opening.clear();
     film.clock->StayNear(on);
 }
 
@@ -172,7 +171,7 @@ void FilmSchedule::Clear()
     speed = 0;
     playing = {};
     isJumping = showAtOnce = false;
-    seeking = lastDecoded = ordered = standIn = -1;
+    seeking = lastDecoded = ordered = -1;
     queue.clear();
     past.clear();
     opening.clear();
@@ -185,10 +184,7 @@ int FilmSchedule::GetCurrentFrame() const
 {
     if (isJumping)
         return playing.GetFrame(film.clock->GetTime());
-    return seeking != -1   ? seeking
-           : showAtOnce    ? queue.front().index
-           : standIn != -1 ? standIn
-                           : current.index;
+    return seeking != -1 ? seeking : showAtOnce ? queue.front().index : current.index;
 }
 
 // -- Frames at hand
@@ -199,7 +195,7 @@ bool FilmSchedule::TakeFromHand(int frame)
     if (seeking != -1)
         return false; // the frame that is being decoded would still come, and take the place of this one
     const bool canPlayOn = (speed == 0 || lastDecoded != -1) && !HasLeftOutNext();
-    if (!IsWaitingForFrame() && standIn == -1 && current.index == frame && canPlayOn)
+    if (!IsWaitingForFrame() && current.index == frame && canPlayOn)
         return true;
     const auto found = std::ranges::find(queue, frame, &QueuedFrame::index);
     if (found == queue.end())
@@ -233,48 +229,28 @@ bool FilmSchedule::GoBackTo(int frame)
     return true;
 }
 
-size_t FilmSchedule::CountFitting(size_t most) const
+static size_t CountBytes(const MediaFrameBuffer& picture)
 {
-    constexpr size_t mostBytes = 300 << 20; // of eight frames at 2160p
-    const size_t frameBytes = size_t(picture.width) * size_t(picture.height) * BytesPerPixel(picture.format);
-    return std::min(mostBytes / std::max<size_t>(frameBytes, 1), most);
+    size_t bytes = 0;
+    for (const MediaFrameBuffer::Plane& plane : picture.planes)
+        bytes += size_t(plane.pitch) * size_t(plane.height);
+    return std::max<size_t>(bytes, 1);
 }
 
 /// A colleague's film may run some frames behind, and his pause is heard some frames later. Somebody alone
 /// only steps back, and does without large frames, which take much memory.
 size_t FilmSchedule::CountKeptPast() const
 {
+    constexpr size_t mostBytes = 300 << 20; // of eight frames at 2160p
     if (!isWatchedByOthers)
         return film.isLarge ? 0 : 4;
-    return CountFitting(8);
-}
-
-/// Only a loop that begins within the film may lie far behind a key frame.
-bool FilmSchedule::IsNextOfOpening(int frame) const
-{
-    constexpr double longest = 1000; // in milliseconds
-    return isWatchedByOthers && !film.isDriven && speed > 0 && playing.looping && playing.first > 0 &&
-           frame <= playing.last && frame == playing.first + static_cast<int>(opening.size()) &&
-           opening.size() < CountFitting(static_cast<size_t>(longest / film.timing.GetLength()));
-}
-
-/// The frame of the opening that is due while the decoder is still on its way there, or the last one; -1 when
-/// it has come there.
-int FilmSchedule::FindStandIn() const
-{
-    const double now = film.clock->GetTime();
-    if (opening.empty() || IsWaitingForFrame() || now < FindNextMoment())
-        return -1;
-    const int due = playing.GetFrame(now);
-    const int found = std::min(due, opening.back().index);
-    const bool hasCome = current.index >= found && current.index <= due;
-    if (hasCome || due < playing.first || !opening[static_cast<size_t>(found - playing.first)].IsReady())
-        return -1;
-    return found;
+    return std::min<size_t>(mostBytes / CountBytes(picture), 8);
 }
 
 void FilmSchedule::KeepPast(size_t dueCount)
 {
+    KeepForLoop(current);
+    std::for_each_n(queue.begin(), dueCount - 1, [this](const QueuedFrame& frame) { KeepForLoop(frame); });
     const size_t enough = CountKeptPast();
     if (!past.empty() && past.back().index + 1 == queue.front().index)
         return; // a step back
@@ -301,6 +277,49 @@ void FilmSchedule::DropUnwanted()
     ordered = -1;
 }
 
+/// The opening lasts until the decoder has come behind it, when that is four times as fast as the film. A key
+/// frame ends it.
+bool FilmSchedule::IsOfOpening(int frame, int way) const
+{
+    const int place = frame - playing.first;
+    const int enough = (way - place) / 3;
+    return playing.looping && place >= 0 && place < enough && enough > static_cast<int>(film.framesAhead);
+}
+
+/// Asked for each frame in turn that has been decoded or seen.
+void FilmSchedule::KeepForLoop(const QueuedFrame& frame)
+{
+    const bool isNext = frame.index == playing.first + static_cast<int>(opening.size());
+    if (!isNext || frame.index != frame.wanted || !IsOfOpening(frame.index, frame.way) ||
+        opening.size() * CountBytes(picture) >= static_cast<size_t>(GetFreeMemory() / 4))
+        return;
+    if (film.sound && opening.empty())
+        film.sound->ForgetKept();
+    if (film.sound)
+        film.sound->Keep(frame.passage, frame.time, frame.time + film.timing.GetLength());
+    opening.push_back(frame);
+    opening.back().isKept = true;
+}
+
+/// With the opening. The decoder goes on behind it.
+bool FilmSchedule::BeginLap()
+{
+    KeepForLoop(current);
+    std::ranges::for_each(queue, [this](const QueuedFrame& frame) { KeepForLoop(frame); });
+    if (opening.empty())
+        return false;
+    const double length =
+        (film.timing.GetBegin(playing.last + 1) - film.timing.GetBegin(playing.first)) / speed;
+    double before = std::max(GetLastDue(), film.clock->GetTime() - length);
+    for (QueuedFrame frame : opening) {
+        before = frame.due = FindDue(frame, before);
+        queue.push_back(std::move(frame));
+    }
+    lastDecoded = queue.back().index;
+    PlanSound();
+    return true;
+}
+
 // -- Decoding
 
 /// The frame to decode after this one; -1 when there is none. A loop begins again: its first frames are there
@@ -320,7 +339,9 @@ bool FilmSchedule::WantsFrames() const
 {
     // In a pause, the decoder's threads hold the next large ones anyway.
     const size_t wanted = film.isLarge && speed == 0 ? 1 : film.framesAhead;
-    return queue.size() < wanted && lastDecoded != -1 && GetFrameAfter(lastDecoded) != -1;
+    const auto kept = static_cast<size_t>(std::ranges::count_if(queue, &QueuedFrame::isKept));
+    return queue.size() < wanted + std::min(kept, opening.size()) && lastDecoded != -1 &&
+           GetFrameAfter(lastDecoded) != -1;
 }
 
 FilmSchedule::Order FilmSchedule::TakeOrder()
@@ -331,14 +352,18 @@ FilmSchedule::Order FilmSchedule::TakeOrder()
         seeking = playing.frame;
         return {Kind::Jump, seeking, speed, -1, playing.since};
     }
-    if (!WantsFrames())
-        return {Kind::None, -1, speed};
-    const int next = GetFrameAfter(lastDecoded);
-    const bool goesOn = speed < 0 ? next < lastDecoded : next > lastDecoded;
-    Order order{goesOn ? Kind::Next : Kind::Loop, next, speed};
-    HurryUp(order);
-    ordered = order.frame;
-    return order;
+    while (WantsFrames()) {
+        const int next = GetFrameAfter(lastDecoded);
+        const bool isBehindOpening = (queue.empty() ? current : queue.back()).isKept;
+        const bool goesOn = !isBehindOpening && (speed < 0 ? next < lastDecoded : next > lastDecoded);
+        Order order{goesOn ? Kind::Next : Kind::Loop, next, speed};
+        HurryUp(order);
+        if (speed > 0 && order.frame <= lastDecoded && BeginLap())
+            continue;
+        ordered = order.frame;
+        return order;
+    }
+    return {Kind::None, -1, speed};
 }
 
 /// Whether this frame is decoded for another lap than that of the frame on the screen.
@@ -352,8 +377,6 @@ bool FilmSchedule::IsOfLaterLap(int frame) const
 /// Where the decoder is late, or the screen has been in use for long, it goes on with the frame that is due.
 void FilmSchedule::HurryUp(Order& order) const
 {
-    if (IsNextOfOpening(order.frame))
-        return; // what is left out now would be missing in each lap
     const double now = film.clock->GetTime();
     int due = film.clock->GetShownFrame();
     if (film.isDriven) {
@@ -397,8 +420,11 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
             lastDecoded = playing.last; // the beginning may come all the same
         return;
     }
-    QueuedFrame next{
-        .index = frame.index, .wanted = order.frame, .passage = frame.passage, .time = frame.time};
+    QueuedFrame next{.index = frame.index,
+                     .wanted = order.frame,
+                     .passage = frame.passage,
+                     .way = frame.way,
+                     .time = frame.time};
     lastDecoded = GetPlace(next);
     if (!isJump && IsBehindRange(lastDecoded))
         return; // the rest of the range is damaged
@@ -414,9 +440,9 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
         next.wanted = order.frame;
         next.time += film.timing.GetBegin(order.frame) - film.timing.GetBegin(GetPlace(before));
     } else {
-        next.pixels = converter.Start(frame.index, frame.picture);
-        if (frame.index == order.frame && IsNextOfOpening(frame.index))
-            opening.push_back(next);
+        const bool isLongKept = IsOfOpening(frame.index, frame.way);
+        next.pixels =
+            converter.Start(frame.index, isLongKept ? GiveBackAfterUse(*frame.picture) : frame.picture);
     }
     next.due = isJump ? order.after : FindDue(next, std::max(order.after, GetLastDue()));
     if (frame.index < order.skipTo) // it was due before that one
@@ -470,7 +496,7 @@ void FilmSchedule::SetSettled(bool settled, int passageBefore, int passage)
         return;
     past.clear(); // its sound is not read again
     const auto follow = [&](QueuedFrame& frame) {
-        if (frame.passage == passageBefore)
+        if (frame.passage == passageBefore && !frame.isKept)
             frame.passage = passage;
     };
     follow(current);
@@ -502,11 +528,7 @@ double FilmSchedule::GetWait() const
     if (showAtOnce)
         return longestWork;
     const double now = film.clock->GetTime();
-    double next = queue.empty() ? never : std::max(queue.front().due - now, longestWork);
-    if (const int due = FindStandIn(); due != -1 && due != standIn)
-        next = 0;
-    else if (!opening.empty() && (queue.empty() || standIn != -1))
-        next = std::min(next, playing.GetNextChange(now) - now);
+    const double next = queue.empty() ? never : std::max(queue.front().due - now, longestWork);
     return std::min(next, playing.GetEnd() - now);
 }
 
@@ -554,33 +576,18 @@ size_t FilmSchedule::CountReachedFrames() const
     return count;
 }
 
-bool FilmSchedule::ShowStandIn()
-{
-    const int due = FindStandIn();
-    if (due == -1 || due == standIn)
-        return false;
-    standIn = due;
-    picture = opening[static_cast<size_t>(due - playing.first)].Take();
-    film.clock->SetShownFrame(due);
-    shown.Add();
-    return true;
-}
-
 bool FilmSchedule::ShowDue()
 {
     const size_t count = CountDueFrames();
     if (count == 0)
-        return ShowStandIn();
+        return false;
     KeepPast(count);
     current = queue[count - 1];
+    picture = current.Take();
     queue.erase(queue.begin(), queue.begin() + static_cast<ptrdiff_t>(count));
     showAtOnce = false;
     if (film.sound)
         film.sound->SetPlace(current.passage, current.time);
-    if (FindStandIn() != -1)
-        return ShowStandIn();
-    standIn = -1;
-    picture = current.Take();
     if (!film.isDriven)
         film.clock->SetShownFrame(current.index);
     shown.Add();

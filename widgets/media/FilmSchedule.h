@@ -23,8 +23,10 @@ struct MovieFrame;
 /// file. Whoever paints takes the newest frame that is due: what comes too late is left out.
 ///
 /// Where others watch as well, the time runs from the moment at which somebody plays. Alone, it waits for the
-/// first picture behind a jump, so nothing is missed that takes long to decode. For others, the beginning of
-/// a loop is kept, and seen again until the decoder has come there.
+/// first picture behind a jump, so nothing is missed that takes long to decode.
+///
+/// A loop that begins far behind a key frame is decoded anew from there in each lap. Its first frames are
+/// kept for that time.
 ///
 /// Threads share it through a Monitor. One asks for orders and brings the frames; another asks when there is
 /// something to show.
@@ -116,9 +118,11 @@ private:
         int index = -1;
         int wanted = -1;        ///< another one where this could not be decoded in time
         int passage = 0;        ///< of the film's reader
+        int way = 0;            ///< see MovieFrame
         double time = 0;        ///< in its file
         double due = 0;         ///< by the clock
         bool isAwaited = false; ///< the time waits for it
+        bool isKept = false;    ///< in the opening as well
         std::shared_future<MediaFrameBuffer> pixels;
 
         bool IsReady() const;
@@ -141,12 +145,12 @@ private:
     bool TakeFromHand(int frame);
     bool HasLeftOutNext() const;
     bool GoBackTo(int frame);
-    size_t CountFitting(size_t most) const;
     size_t CountKeptPast() const;
     void KeepPast(size_t dueCount);
     void DropUnwanted();
-    bool IsNextOfOpening(int frame) const;
-    int FindStandIn() const;
+    bool IsOfOpening(int frame, int way) const;
+    void KeepForLoop(const QueuedFrame& frame);
+    bool BeginLap();
 
     // Decoding
     double GetLastDue() const { return (queue.empty() ? current : queue.back()).due; }
@@ -159,7 +163,6 @@ private:
     // Showing
     size_t CountDueFrames() const;
     size_t CountReachedFrames() const;
-    bool ShowStandIn();
 
     const MediaBase& media;
     const Film& film;
@@ -173,13 +176,12 @@ private:
 
     std::deque<QueuedFrame> queue;    ///< decoded ahead
     std::deque<QueuedFrame> past;     ///< before the current one: a colleague's pause may lead back to them
-    std::vector<QueuedFrame> opening; ///< of the loop, as far as it is kept
-    int standIn = -1;                 ///< of the opening, on the screen in place of the current frame
+    std::vector<QueuedFrame> opening; ///< of the loop
     int lastDecoded = -1;             ///< -1: nothing is decoded before the next jump
     int ordered = -1;                 ///< behind it
     Rest rest = Rest::Settled;
 
-    QueuedFrame current; ///< the one on the screen, unless `standIn` is
+    QueuedFrame current; ///< the one on the screen
     MediaFrameBuffer picture;
     ShownFrames shown;
 };

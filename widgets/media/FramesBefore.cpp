@@ -1,24 +1,13 @@
 #include "widgets/media/FramesBefore.h"
 
-#include "common/foundations/Files.h"
 #include "common/foundations/LastCatch.h"
-#include "widgets/media/PictureMemory.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <utility>
 #include <vector>
 
 /// So many frames ahead are enough where the film can be decoded from any of them.
 static constexpr int enoughAhead = 48;
-
-int64_t FramesBefore::GetFreeMemory()
-{
-    const std::string memory = ReadWholeFile("/proc/meminfo").value_or("");
-    const std::string name = "MemAvailable:";
-    const size_t place = memory.find(name);
-    return place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
-}
 
 FramesBefore::FramesBefore(int bytes, std::function<std::unique_ptr<MovieReader>()> opener,
                            std::function<int64_t()> freeMemory)

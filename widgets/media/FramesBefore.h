@@ -1,6 +1,7 @@
 #pragma once
 
 #include "widgets/media/MovieReader.h"
+#include "widgets/media/PictureMemory.h"
 
 #include <condition_variable>
 #include <functional>
@@ -48,7 +49,6 @@ public:
     void Add(const MovieFrame& frame); ///< decoded by somebody else; kept when it follows the last one
 
 private:
-    static int64_t GetFreeMemory();
     struct Run {
         int first = -1;
         int last = -1;

@@ -387,10 +387,10 @@ bool MovieFile::SeekToStart()
            seek(start, AVSEEK_FLAG_BACKWARD) || seek(0, AVSEEK_FLAG_BYTE);
 }
 
-bool MovieFile::HasKeyBetween(int64_t after, int64_t stamp) const
+std::optional<int64_t> MovieFile::FindKey(int64_t stamp) const
 {
     if (order)
-        return order->GetPackets()[order->FindKey(stamp)].stamp > after;
+        return order->GetPackets()[order->FindKey(stamp)].stamp;
     const AVIndexEntry* entry = avformat_index_get_entry_from_timestamp(picture, stamp, AVSEEK_FLAG_BACKWARD);
-    return !entry || entry->timestamp > after;
+    return entry ? std::optional(entry->timestamp) : std::nullopt;
 }

@@ -497,6 +497,8 @@ MovieFrame MovieReader::MakeFrame(const AVFrame& picture) const
     frame.time = GetFrameTime(frame.index);
     frame.duration = GetFrameTime(frame.index + 1) - frame.time;
     frame.passage = decoder->passage;
+    if (const std::optional<int64_t> key = file.FindKey((*stamps)[frame.index]))
+        frame.way = std::max(frame.index - GetIndex(*key), 0);
     frame.picture = std::shared_ptr<const AVFrame>(av_frame_clone(&picture), FfmpegDeleter());
     return frame;
 }
@@ -624,8 +626,8 @@ bool MovieReader::IsOnTheWay(int frame) const
     const auto isReached = [&](const PacketPointer& packet) { return GetIndex(*packet) >= frame; };
     if (std::any_of(decoder->packets.begin(), decoder->packets.end(), isReached))
         return true;
-    const int64_t from = (*stamps)[decoder->kept.back().index];
-    return !decoder->draining && !file.HasKeyBetween(from, (*stamps)[frame]);
+    const std::optional<int64_t> key = file.FindKey((*stamps)[frame]);
+    return !decoder->draining && key && *key <= (*stamps)[decoder->kept.back().index];
 }
 
 /// Decodes on until the frame comes, or the first one after it.

@@ -64,12 +64,35 @@ void MovieSound::Add(SoundChunk chunk)
         chunks.push_back(std::move(chunk));
 }
 
-void MovieSound::DropFirst()
+void MovieSound::Keep(int passageOfPart, double begin, double end)
 {
-    chunks.pop_front();
-    if (place > 0)
-        --place;
+    const std::lock_guard guard(lock);
+    if (!kept.empty() && kept.back().passage == passageOfPart &&
+        std::abs(begin - kept.back().end) < tolerance)
+        kept.back().end = end;
     else
+        kept.push_back({passageOfPart, begin, end});
+}
+
+void MovieSound::ForgetKept()
+{
+    const std::lock_guard guard(lock);
+    kept.clear();
+}
+
+bool MovieSound::IsKept(const SoundChunk& chunk) const
+{
+    return std::ranges::any_of(kept, [&](const Part& part) {
+        return part.passage == chunk.passage && part.begin < chunk.end && part.end > chunk.time;
+    });
+}
+
+void MovieSound::Drop(size_t which)
+{
+    chunks.erase(chunks.begin() + static_cast<ptrdiff_t>(which));
+    if (place > which)
+        --place;
+    else if (place == which)
         inStep = false;
 }
 
@@ -78,9 +101,15 @@ void MovieSound::SetPlace(int shownPassage, double time)
     constexpr double memory = 20000; // milliseconds behind, for steps back and short loops
     const std::lock_guard guard(lock);
     passage = shownPassage;
-    while (!chunks.empty() && (chunks.front().passage < passage ||
-                               (chunks.front().passage == passage && chunks.front().end < time - memory)))
-        DropFirst();
+    const auto isOver = [&](const SoundChunk& chunk) {
+        return chunk.passage < passage || (chunk.passage == passage && chunk.end < time - memory);
+    };
+    for (size_t which = 0; which < chunks.size() && isOver(chunks[which]);) {
+        if (IsKept(chunks[which]))
+            ++which;
+        else
+            Drop(which);
+    }
 }
 
 void MovieSound::Play(std::vector<Stretch> newStretches, double newEnd)

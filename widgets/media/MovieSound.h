@@ -46,6 +46,9 @@ public:
     void Play(std::vector<Stretch> stretches, double end = std::numeric_limits<double>::infinity());
     /// The picture is there: earlier passages are over. Within this one, somebody may go back a few seconds.
     void SetPlace(int passage, double time);
+    /// A part of a passage stays, to be heard again although that is over.
+    void Keep(int passage, double begin, double end);
+    void ForgetKept();
     void SetVolume(int level); ///< 0 to 128, which leaves the sound as it is
 
     /// How long before a sound is heard the card may ask for it, in milliseconds.
@@ -64,6 +67,11 @@ private:
         double drift = 0; ///< the mean of those before
     };
 
+    struct Part {
+        int passage;
+        double begin, end;
+    };
+
     /// What the card asks first.
     struct Opening {
         Stopwatch sinceFirst, sinceLast;
@@ -75,7 +83,8 @@ private:
     void OnCardAsks(unsigned char* stream, int length);
     bool IsFilling(int count);
     double GetBufferTime() const;
-    void DropFirst();
+    bool IsKept(const SoundChunk& chunk) const;
+    void Drop(size_t which);
     void KeepStep(double heard);
     void MoveOn(double by);
     int FindPlace(const Stretch& stretch, double time, int limit);
@@ -92,6 +101,7 @@ private:
 
     std::mutex lock; ///< guards the members below
     std::deque<SoundChunk> chunks;
+    std::vector<Part> kept;
     std::vector<Stretch> stretches;
     double end = 0;
     double next = 0; ///< the moment of the next sample that the card asks for

@@ -1,13 +1,17 @@
 #include "widgets/media/PictureMemory.h"
 
+#include "common/foundations/Files.h"
+
 extern "C" {
 #include <libavcodec/avcodec.h>
 }
 
 #include <algorithm>
+#include <cstdlib>
 #include <malloc.h>
 #include <mutex>
 #include <new>
+#include <string>
 #include <sys/mman.h>
 
 constexpr int pictureBytes = 1920 * 1080;
@@ -44,6 +48,14 @@ void MoveToOwnPages(AVPacket& packet)
     av_buffer_unref(&packet.buf);
     packet.buf = buffer;
     packet.data = data;
+}
+
+int64_t GetFreeMemory()
+{
+    const std::string memory = ReadWholeFile("/proc/meminfo").value_or("");
+    const std::string name = "MemAvailable:";
+    const size_t place = memory.find(name);
+    return place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
 }
 
 /// The system gives new pages when the memory is written again.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <memory>
 
 struct AVFrame;
@@ -7,6 +8,8 @@ struct AVPacket;
 
 /// At start-up: how the program's memory is handed out, for the sake of the many large pictures.
 void SetUpPictureMemory();
+
+int64_t GetFreeMemory(); ///< bytes that programs can still have
 
 /// Moves what a large packet of a film holds into pages of its own, which go back to the system with it. The
 /// heap would keep the holes that packets of all sizes leave in it.

@@ -49,8 +49,14 @@ protected:
         if (order.skipTo != -1)
             reader.SkipTo(order.skipTo);
         if (order.kind != Kind::None)
-            schedule.Add(order, reader.Read(order.frame), *converter);
+            schedule.Add(order, Read(order.frame), *converter);
         return order;
+    }
+    MovieFrame Read(int frame)
+    {
+        MovieFrame found = reader.Read(frame);
+        found.way += wayToFilm;
+        return found;
     }
     /// A decoder that gives something else.
     void Bring(MovieFrame frame) { schedule.Add(schedule.TakeOrder(), frame, *converter); }
@@ -111,6 +117,7 @@ protected:
     }
 
     const TestHome home;
+    int wayToFilm = 0; ///< as in the middle of a longer one
     MovieReader reader{1};
     std::unique_ptr<FrameConverter> converter =
         std::make_unique<FrameConverter>(FrameConverter::Options{filmWidth, filmHeight});
@@ -211,33 +218,91 @@ TEST_F(Schedule, ALoopThatOthersWatchKeepsItsTime)
     }
 }
 
-/// The same for others, who do not wait: they see it as it was decoded in an earlier lap.
-TEST_F(Schedule, OthersSeeTheBeginningOfALoopThatTakesLongToDecode)
+/// Its first frames are seen from memory while the decoder comes, also those from before it was played.
+TEST_F(Schedule, ALoopBeginsInTimeFarBehindAKeyFrame)
 {
-    SetWatchedByOthers(true);
-    film.framesAhead = 1;
+    wayToFilm = 8;
+    film.framesAhead = 2;
     SetRange(4, 9, true);
-    schedule.Play(1, 4);
-    std::vector<int> seen;
-    for (int frame = 0; frame < 23; ++frame) {
-        const bool isBusy = frame == 12 || frame == 13; // at the beginning of the third lap
-        ASSERT_TRUE(WaitFor([&] {
-            if (!isBusy)
-                DecodeAll();
-            schedule.ShowDue();
-            return (isBusy || !schedule.HasOrder()) && schedule.GetWait() > 1.5;
-        }));
-        seen.push_back(schedule.GetPicture().frame);
-        EXPECT_EQ(schedule.GetCurrentFrame(), seen.back());
-        if (frame < 22)
-            Pass(frame == 0 ? 1.2 : 1);
+    for (const bool isAlone : {true, false}) {
+        SetWatchedByOthers(!isAlone);
+        EXPECT_FALSE(RestAt(4));
+        schedule.Play(1, 4);
+        Pass(0.2);
+        std::optional<FilmSchedule::Order> slow;
+        for (int step = 0; step < 18; ++step) {
+            const int frame = 4 + step % 6;
+            while (!slow && schedule.HasOrder()) {
+                const FilmSchedule::Order order = schedule.TakeOrder();
+                if (order.kind == Kind::Loop)
+                    slow = order;
+                else
+                    schedule.Add(order, Read(order.frame), *converter);
+            }
+            EXPECT_EQ(Look(), frame) << step;
+            if (slow && frame == 7)
+                schedule.Add(*slow, Read(slow->frame), *converter);
+            if (frame == 7)
+                slow.reset();
+            Pass(1);
+        }
+        schedule.Clear();
     }
-    EXPECT_EQ(seen, (std::vector<int>{4, 5, 6, 7, 8, 9, 4, 5, 6, 7, 8, 9, 4, 5, 6, 7, 8, 9, 4, 5, 6, 7, 8}));
+}
 
-    film.clock->Move(schedule.GetWait() - 0.5); // frames may come a moment early
-    ASSERT_TRUE(WaitFor([&] { return schedule.ShowDue(); }));
-    schedule.ShowDue();
-    EXPECT_EQ(schedule.GetPicture().frame, 9);
+TEST_F(Schedule, AShortLoopFarBehindAKeyFrameIsDecodedOnce)
+{
+    wayToFilm = 40;
+    film.framesAhead = 2;
+    SetWatchedByOthers(true);
+    SetRange(4, 7, true);
+    EXPECT_FALSE(RestAt(4));
+    schedule.Play(1, 4);
+    Pass(0.2);
+    const auto lookAgain = [&] {
+        EXPECT_TRUE(WaitFor([&] {
+            while (schedule.HasOrder())
+                EXPECT_NE(Decode().kind, Kind::Loop);
+            schedule.ShowDue();
+            return !schedule.HasOrder() && schedule.GetWait() > 1.5;
+        }));
+        return schedule.GetPicture().frame;
+    };
+    for (int step = 0; step < 12; ++step, Pass(1))
+        EXPECT_EQ(lookAgain(), 4 + step % 4);
+    Pass(4001); // the computer has slept
+    EXPECT_EQ(lookAgain(), 5);
+    SetRange(4, 9, true);
+    for (const int frame : {6, 7, 8, 9, 4}) {
+        Pass(1);
+        DecodeAll();
+        EXPECT_EQ(Look(), frame);
+    }
+}
+
+/// What is kept of the next lap is not decoded then.
+TEST_F(Schedule, WhoIsLateAtTheEndOfALoopBeginsTheNextLapInTime)
+{
+    wayToFilm = 8;
+    film.framesAhead = 2;
+    SetWatchedByOthers(true);
+    SetRange(4, 9, true);
+    EXPECT_FALSE(RestAt(4));
+    schedule.Play(1, 4);
+    Pass(0.2);
+    for (const int frame : {4, 5, 6}) {
+        EXPECT_EQ(Look(), frame);
+        if (frame < 6)
+            Decode();
+        Pass(1);
+    }
+    EXPECT_EQ(Look(), 7);
+    const FilmSchedule::Order late = schedule.TakeOrder();
+    EXPECT_EQ(late.frame, 8);
+    Pass(4);
+    schedule.Add(late, Read(8), *converter);
+    EXPECT_EQ(schedule.TakeOrder().frame, 8);
+    EXPECT_EQ(Look(), 5);
 }
 
 /// By the time they are in the next lap, and the decoder still comes from the last one. The picture would
@@ -251,6 +316,7 @@ TEST_F(Schedule, WhoEndsALoopBetweenTwoLapsSeesTheFilmGoOn)
     };
     for (const Case& each : {Case{4, 0, 11, true}, Case{4, 4, 9, false}, Case{4, 0, 9, true},
                              Case{7, 0, 11, true}}) { // the beginning of the loop has not been seen yet
+        wayToFilm = 20;
         schedule.Clear();
         SetWatchedByOthers(true);
         film.framesAhead = 1;

@@ -158,6 +158,22 @@ TEST_P(SoundOfFilm, BelongsToItsPassage)
     EXPECT_EQ(Listen(3000, rate, 1024), silence);
 }
 
+TEST_P(SoundOfFilm, IsKeptForTheBeginningOfALoop)
+{
+    DecodeAll(0);
+    sound->Keep(0, 1000, 1040);
+    sound->Keep(0, 1040, 2000);
+    DecodeAll(1);
+    sound->SetPlace(1, 0);
+    PlayFromStart(0);
+    EXPECT_LE(CountWrong(Listen(1000, rate, 1024), source, rate), 20);
+    const std::vector<int16_t> silence(2 * rate);
+    EXPECT_EQ(Listen(4000, rate, 1024), silence) << "the rest is over";
+    sound->ForgetKept();
+    sound->SetPlace(1, 0);
+    EXPECT_EQ(Listen(1000, rate, 1024), silence);
+}
+
 /// At the end of a lap or a film, the next sample is the first one of what follows, and silence comes at the
 /// end of all.
 TEST_P(SoundOfFilm, GoesOnWithoutAGapOverLapsAndCuts)
