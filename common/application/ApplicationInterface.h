@@ -3,6 +3,7 @@
 #include "common/application/Reports.h"
 #include "common/application/SessionLife.h"
 #include "common/application/UriHandOff.h"
+#include "common/foundations/LastingList.h"
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/IClientCommunicationCallback.h"
@@ -27,7 +28,8 @@ public:
     SessionSender& send;                        ///< tells the other participants
     SessionLife session;
     Reports reports;
-    TemporaryDownloads temporaryDownloads; ///< GUI thread
+    TemporaryDownloads temporaryDownloads;   ///< GUI thread
+    LastingList unsavedWork{"unsaved-work"}; ///< the automatic copy of what the user has not saved
     UriListener uriListener;
     UriQueue uris;
 

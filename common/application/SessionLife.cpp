@@ -419,6 +419,7 @@ void SessionLife::RemoveContent()
     // yet.
     state.sessionFilePath.clear();
     state.autoSavedCopies = std::make_shared<Guarded<std::set<std::string>>>();
+    App().unsavedWork.Set({});
 
     const ViewState defaults;
     const StereoEyes eyes = state.view->stereo.eyes;
@@ -433,6 +434,7 @@ void SessionLife::RemoveContent()
 void SessionLife::EndSession()
 {
     controller->GetView().HideSessionWindow();
+    App().unsavedWork.Set({}); // the user was asked to save it
     const bool isListed = !HasAccount() || manager->HasSession(controller->GetSessionAddress());
     const bool isThere = controller->GetState()->IsRoomOpen() && isListed;
     if (isThere || !IsGuest()) // else the end of the connection says all that there is to say

@@ -197,6 +197,8 @@ TEST_F(ApplicationTest, LoggingOutAfterAFilmWithSoundSavesTheSessionAndTheNextSt
             left = entry.path();
     ASSERT_FALSE(left.empty());
     const Program next;
+    ASSERT_TRUE(WaitUntil([] { return IsShown(alert); })) << "names the copy";
+    ConfirmAlert();
     EXPECT_TRUE(WaitUntil([&] { return !std::filesystem::exists(left); }));
     unsetenv("TMPDIR");
 }

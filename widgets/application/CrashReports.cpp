@@ -3,7 +3,6 @@
 #include "common/application/ApplicationInterface.h"
 #include "common/application/IApplication.h"
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
@@ -64,16 +63,6 @@ std::vector<std::string> PackReports(const std::string& folder)
     return archives;
 }
 
-/// Where the work may be that the crash has ended.
-std::string DescribeCopies()
-{
-    const std::string folder = App().preferences->AutoSaveFolder;
-    if (WaitForDisk([&] { return ListDirectory(folder); }).empty())
-        return "";
-    return "\n\nSessions that were saved automatically are in " + folder +
-           ". Load Session in the start dialog opens them.";
-}
-
 void KeepReports(const std::string& folder, const std::vector<std::string>& reports)
 {
     const std::string kept = JoinPath(folder, "kept");
@@ -81,9 +70,7 @@ void KeepReports(const std::string& folder, const std::vector<std::string>& repo
     for (const std::string& report : reports)
         std::rename(report.c_str(), JoinPath(kept, GetFileNameFromPath(report)).c_str());
     App().application->ShowMessage(
-        FormatText("No mail account is set up. The report has been stored in %s.", kept.c_str()) +
-            DescribeCopies(),
-        header);
+        FormatText("No mail account is set up. The report has been stored in %s.", kept.c_str()), header);
 }
 
 /// What could not be sent stays for the next start. The server that has failed once is not asked again.
@@ -130,12 +117,22 @@ void OfferCrashReports(const std::string& folder)
         return KeepReports(folder, reports);
     constexpr int send = 2;
     constexpr int neverAsk = 4;
-    const int answer = App().application->Ask(
-        "Would you like to send the crash report to the makers of Quorvane?" + DescribeCopies(), header,
-        "Send", "Don't Send", "Don't Ask Again");
+    const int answer =
+        App().application->Ask("Would you like to send the crash report to the makers of Quorvane?", header,
+                               "Send", "Don't Send", "Don't Ask Again");
     if (answer == send)
         return SendReports(reports);
     if (answer != neverAsk)
         return;
     App().preferences.Set(&ApplicationPreferences::NeverAskCrashReports, true);
+}
+
+void TellOfUnsavedWork()
+{
+    std::string copies;
+    App().unsavedWork.Open(GetUserDataFolder(), [&](const std::string& copy) { copies += '\n' + copy; });
+    if (!copies.empty())
+        App().application->ShowMessage(
+            "Load Session in the start dialog opens what was saved automatically:" + copies,
+            "Quorvane was ended with unsaved work.");
 }

@@ -233,6 +233,7 @@ void QuorvaneApp::Start()
     app.preferences.Save();
     app.reports.CheckForUpdates(false);
     OfferCrashReports(GetCrashFolder());
+    TellOfUnsavedWork();
     if (app.session.IsQuitting())
         return;
     SessionServices services{app.send, mediaProbe, app.temporaryDownloads};

@@ -1,5 +1,6 @@
 #include "widgets/session/AutoSave.h"
 
+#include "common/application/ApplicationInterface.h"
 #include "common/foundations/Log.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -56,10 +57,13 @@ std::function<bool()> AutoSave::PrepareCopy()
         const std::string path = Preferences::GetInstance().GetAutoSavePath(key, *ownCopies);
         if (!SessionOperations::SaveSessionFromThread(path, *snapshot))
             return false;
+        App().unsavedWork.Set({path});
         // Whoever has opened an earlier copy has it as the session's own file, which nobody else has saved
         // now.
         RunLater([session, version = FileVersion(path)] {
             const std::shared_ptr<SessionState> state = session.lock();
+            if (!state || state->IsSaved())
+                App().unsavedWork.Set({});
             if (state && state->sessionFileVersion.path == version.path)
                 state->sessionFileVersion = version;
         });

@@ -1,5 +1,6 @@
 #include "widgets/session/SessionFileCommands.h"
 
+#include "common/application/ApplicationInterface.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
@@ -73,6 +74,7 @@ bool Save(SessionFrame& frame, const std::string& path)
     if (!CheckHasContent(frame))
         return false;
     if (frame.GetSessionController()->GetOperations().SaveSession(path)) {
+        App().unsavedWork.Set({});
         frame.GetSessionState()->sessionFileVersion = WaitForDisk([&] { return FileVersion(path); });
         return true;
     }

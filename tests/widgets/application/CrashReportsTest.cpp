@@ -1,5 +1,6 @@
 #include "widgets/application/CrashReports.h"
 
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/CurlHandle.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
@@ -156,13 +157,10 @@ TEST_F(CrashReportsTest, WithoutAMailAccountTheUserIsToldOnceWhereTheyAre)
 {
     ASSERT_EQ(Crash(folder, SIGFPE), SIGFPE);
     ASSERT_EQ(Crash(folder, SIGBUS), SIGBUS);
-    home.Put("copies/2026-12-28/autoSave_KEY.qvj", "");
-    App().preferences->AutoSaveFolder = home / "copies";
     OfferCrashReports(folder);
     OfferCrashReports(folder);
     ASSERT_EQ(application.shown.size(), 1u);
     EXPECT_NE(application.shown[0].find(folder + "/kept"), std::string::npos) << application.shown[0];
-    EXPECT_NE(application.shown[0].find("automatically are in " + home / "copies"), std::string::npos);
     EXPECT_EQ(ListDirectory(folder + "/kept").size(), 2u);
 }
 
@@ -177,4 +175,21 @@ TEST_F(CrashReportsTest, NeverMeansNever)
     OfferCrashReports(folder);
     EXPECT_EQ(application.shown, std::vector<std::string>{question});
     EXPECT_TRUE(App().preferences->NeverAskCrashReports);
+}
+
+TEST_F(CrashReportsTest, UnsavedWorkIsToldOfOnce)
+{
+    TellOfUnsavedWork();
+    EXPECT_TRUE(application.shown.empty());
+    {
+        LastingList ended("unsaved-work");
+        ended.Open(GetUserDataFolder(), {});
+        ended.Set({home / "autoSave_key.qvj"});
+        TellOfUnsavedWork();
+        EXPECT_TRUE(application.shown.empty()) << "that one is still running";
+    }
+    TellOfUnsavedWork();
+    TellOfUnsavedWork();
+    ASSERT_EQ(application.shown.size(), 1u);
+    EXPECT_NE(application.shown[0].find('\n' + home / "autoSave_key.qvj"), std::string::npos);
 }

@@ -67,6 +67,29 @@ TEST_F(Closing, TheNextSessionLeavesACopyAloneWhoseNameWasStillBeingChosen)
     frame.EndSession();
 }
 
+TEST_F(Closing, TheNextStartHearsOfACopyUntilItsWorkIsSavedOrGivenUp)
+{
+    App().unsavedWork.Open(home.GetPath(), {});
+    const auto work = [&](const std::string& note) {
+        state.GetDisplayStore()->SetSessionMarker(FrameMarker("me", note, "LabelSession"));
+        EXPECT_TRUE(frame.GetAutoSave().PrepareCopy()());
+    };
+    const std::string list = home / "unsaved-work";
+    work("warmer");
+    EXPECT_EQ(home.Slurp(list), *state.autoSavedCopies->Copy().begin() + '\n');
+    state.sessionFilePath = home / "review.qvj";
+    frame.RunCommand(Command_SaveSession);
+    EXPECT_TRUE(state.IsSaved());
+    EXPECT_FALSE(FileExists(list));
+    work("colder");
+    EXPECT_TRUE(FileExists(list));
+    App().session.ClearSession();
+    EXPECT_FALSE(FileExists(list));
+    work("darker");
+    frame.EndSession();
+    EXPECT_FALSE(FileExists(list));
+}
+
 TEST_F(Closing, OffersTheWayBackIntoASessionThatGoesOn)
 {
     const auto getOffer = [&] {
