@@ -5,6 +5,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/ToPointers.h"
 
 #include <algorithm>
 #include <array>
@@ -134,16 +135,6 @@ std::vector<std::string> GetScriptEnvironment()
             environment.emplace_back(variable);
     }
     return environment;
-}
-
-/// They end with a null pointer.
-std::vector<char*> ToPointers(std::vector<std::string>& texts)
-{
-    std::vector<char*> pointers;
-    for (std::string& text : texts)
-        pointers.push_back(text.data());
-    pointers.push_back(nullptr);
-    return pointers;
 }
 
 /// Starts a program in the home folder. It gets the three files as its standard streams, and neither our

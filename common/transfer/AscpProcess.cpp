@@ -3,6 +3,7 @@
 #include "common/foundations/Deadline.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/ToPointers.h"
 
 #include <algorithm>
 #include <array>
@@ -27,15 +28,6 @@ bool WaitForInput(int socket)
 {
     pollfd request{socket, POLLIN, 0};
     return poll(&request, 1, 50) > 0;
-}
-
-std::vector<char*> ToPointers(std::vector<std::string>& texts)
-{
-    std::vector<char*> pointers;
-    for (std::string& text : texts)
-        pointers.push_back(text.data());
-    pointers.push_back(nullptr);
-    return pointers;
 }
 
 /// The process's id; 0 when it can't be started.
