@@ -387,7 +387,6 @@ bool DeleteDrawing(SessionController& controller, const std::string& id)
     const FrameIdentifier place = drawing->place;
     controller.GetState()->DeleteDisplayEntry(id);
     controller.GetView().OnFrameChanged(place.movieIndex, place.frame, true);
-    controller.GetView().UpdateNoteThumbnails();
     return true;
 }
 

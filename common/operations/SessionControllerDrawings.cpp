@@ -69,8 +69,6 @@ void SessionController::HandleDrawingAdded(const IDisplayEntry& drawing)
     state->RaiseDrawingsUnderWay(drawing.place);
     if (stroke)
         NoteStroke(*state, *stroke);
-    if (!EntryAs<EraseDisplayEntry>(&drawing) && !EntryAs<TextDisplayEntry>(&drawing)) // an empty box yet
-        GetView().UpdateNoteThumbnails();
 }
 
 /// Somebody may have removed the text box meanwhile, or given it another arrow. For the room this arrow is

@@ -428,6 +428,23 @@ TEST_F(Export, ANoteGetsAPictureOfItsOwnFrame)
     EXPECT_THAT(MediaCipher(keys).DecryptFile(getPath()).value_or(""), StartsWith("\x89PNG"));
 }
 
+/// Somebody opens a saved session: everybody else would be busy with nothing else for minutes.
+TEST_F(Export, APictureOfANoteIsNotMadeForEachDrawingThatArrives)
+{
+    AddBars(0, "320x180", 1);
+    Draw(0, 0);
+    const std::string path = MakeNoteThumbnailPath(0, 0);
+    ASSERT_TRUE(WaitFor([&] {
+        frame->UpdateNoteThumbnails();
+        return FileExists(path);
+    }));
+    ASSERT_TRUE(WriteWholeFile(path, "before"));
+    for (const std::string id : {"1", "2", "3"})
+        communication.Say("ben", "CIRCLE_V10;\"" + id + "\";0;0;1;0;0.5;1;1");
+    EXPECT_EQ(TestHome::Slurp(path), "before");
+    EXPECT_TRUE(WaitFor([&] { return TestHome::Slurp(path).starts_with("\x89PNG"); }));
+}
+
 TEST_F(Export, AGradedSequenceOfFloatsIsSavedInTheColoursOfTheScreen)
 {
     AddBars(0, "64x48", 1);
