@@ -71,7 +71,8 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
         else if (locator.name == "fullHash")
             options.fullHash = ReadHash(locator.GetText());
         else if (locator.name == "formerHash")
-            options.formerHashes.insert(ReadHash(locator.GetText()));
+            options.formerContents.push_back(
+                {ReadHash(locator.GetText()), ReadHash(locator.GetTextAttribute("fullHash"))});
         else if (locator.name == "placed")
             ParseNumber(locator.GetText(), options.placed);
         else if (locator.name == "linkedHash")

@@ -100,8 +100,13 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         }
     if (!some)
         xml.TextElement("path", movie.fileName);
-    for (const std::string& hash : movie.formerHashes)
-        xml.TextElement("formerHash", hash);
+    for (const MediaContent& former : movie.formerContents) {
+        xml.Open("formerHash");
+        if (!former.fullHash.empty())
+            xml.Attribute("fullHash", former.fullHash);
+        xml.Text(former.hash);
+        xml.Close();
+    }
     // What a tracker holds is known by that.
     const bool isFetched = movie.transferAccount->MayDifferFromItem();
     const bool isStandIn =

@@ -29,8 +29,8 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
         item.SetContent({options.hash, options.fullHash, options.placed});
-    item.formerHashes = options.formerHashes;
-    item.RememberFormerHash(options.hash);
+    item.formerContents = options.formerContents;
+    item.RememberFormerContent({options.hash, options.fullHash});
     if (item.copy.hash.empty())
         item.copy.hash = options.standInHash;
     item.copy.differsUnasked = options.differsUnasked;

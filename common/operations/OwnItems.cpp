@@ -16,8 +16,9 @@ namespace
 std::vector<std::pair<std::string, std::string>> GetMarks(const MovieListEntry& item)
 {
     std::vector<std::pair<std::string, std::string>> marks;
-    std::set<std::string> hashes = item.formerHashes;
-    hashes.insert(item.hash);
+    std::set<std::string> hashes = {item.hash};
+    for (const MediaContent& former : item.formerContents)
+        hashes.insert(former.hash);
     hashes.erase("");
     for (const std::string& hash : hashes)
         marks.emplace_back(item.fileName, hash + FormatText(" %d", item.movieIndex.ToNumber()));

@@ -24,9 +24,9 @@ namespace
 /// Of the whole file, if the saved one is.
 std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash)
 {
-    if (!place.toldHash.empty())
-        return place.toldHash;
     const bool isWhole = savedHash == place.fullHash;
+    if (const MediaContent& present = place.present; !present.hash.empty())
+        return isWhole && !present.fullHash.empty() ? present.fullHash : present.hash;
     if (isWhole && !place.standInHash.empty())
         return savedHash;
     const auto read = [path = place.path, isWhole, placed = place.placed]() -> std::string {
@@ -69,10 +69,10 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 {
     AddMovieOptions& options = item.options;
     if (!options.standInHash.empty() && !options.announcedPath.empty()) {
-        const std::string saved =
-            std::exchange(options.hash, GetPresentHash({options.announcedPath, item}, options.hash));
-        if (options.hash != saved) {
-            options.formerHashes.insert(saved);
+        const MediaContent saved{options.hash, options.fullHash};
+        options.hash = GetPresentHash({options.announcedPath, item}, options.hash);
+        if (options.hash != saved.hash) {
+            options.formerContents.push_back(saved);
             options.fullHash.clear();
         }
     }

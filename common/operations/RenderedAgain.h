@@ -21,7 +21,7 @@ struct MediaPlace {
     /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
     /// fingerprint says nothing about everybody's media.
     std::string standInHash;
-    std::string toldHash; ///< its present fingerprint, if the session knows that; else the file tells it
+    MediaContent present; ///< if the session knows it; else the file tells it
 };
 
 /// The places by the fingerprints that the media had then, and by the hashes of whole files.

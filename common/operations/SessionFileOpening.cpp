@@ -12,6 +12,7 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/KnownMedia.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
@@ -56,7 +57,7 @@ void ApplyStereo(SessionController& controller, const SessionFileContent::Stereo
 
 /// A session file has neither secrets nor a tracker's addresses that have run out: the account gets what this
 /// user has of them.
-void CompleteAccount(AddMovieOptions& options, const SessionState& state)
+void CompleteAccount(AddMovieOptions& options, const SessionState& state, const KnownMedia& media)
 {
     Preferences& preferences = Preferences::GetInstance();
     if (options.shotgunSource.empty())
@@ -81,8 +82,9 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state)
             isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
     // The tracker may have another film for the version now. But a colleague's item may not tell its version
     // here: then nothing but the hash shows that it is the same.
+    const KnownMedia::Media* const same = media.Find(options);
     const LockedEntry known =
-        state.playList.GetLockedEntry(state.playList.FindMovieIndexByHash(options.hash));
+        state.playList.GetLockedEntry(same && same->isPresent ? same->movieIndex : MovieIndex_Invalid);
     if (!known || !known->ftrackAssetVersionId.empty() || known->shotgunVersionId != -1)
         options.hash.clear();
 }
@@ -150,12 +152,12 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
 
 /// The session's media was rendered again since the file was saved. This user may only have the former one,
 /// or a proxy of it, and so has the server.
-void BelongToRendering(AddMovieOptions& options, const std::string& hash)
+void BelongToRendering(AddMovieOptions& options, const MediaContent& rendering)
 {
     if (options.standInHash.empty())
         options.standInHash = options.hash;
-    options.hash = hash;
-    options.fullHash.clear();
+    options.hash = rendering.hash;
+    options.fullHash = rendering.fullHash;
     options.placed = 0;
     options.differsUnasked = true;
     options.transferAccount.reset();
@@ -278,27 +280,30 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
             controller.GetSender().SendStereoDisplaySettingsV16(controller.GetSessionAddress(),
                                                                 state.view.Copy().stereo);
     }
+    const KnownMedia known(state.playList);
     for (SessionFileContent::Item& item : content.items) {
-        CompleteAccount(item.options, state);
+        CompleteAccount(item.options, state, known);
         items.push_back({std::move(item), {}});
     }
     SavedMedia saved;
     for (Item& item : items) {
         AddMovieOptions& options = item.options;
-        if (options.hash.empty() || state.playList.ContainsHash(options.hash))
+        const KnownMedia::Media* const same = known.Find(options);
+        if (options.hash.empty() || (same && same->isPresent))
             continue;
         MediaPlace place(GetPlaceOfMedia(item), item);
-        place.toldHash = state.playList.FindRenderingOf(options.hash);
-        if (place.toldHash.empty() && (place.path.empty() || !CanBeRenderedAgain(item)))
+        if (same)
+            place.present = state.playList.GetLockedEntry(same->movieIndex)->GetContent();
+        else if (place.path.empty() || !CanBeRenderedAgain(item))
             continue;
         for (const std::string& hash : {options.hash, options.fullHash})
             if (!hash.empty())
                 saved.emplace(hash, place);
-        if (!place.toldHash.empty())
-            BelongToRendering(options, place.toldHash);
+        if (same)
+            BelongToRendering(options, place.present);
     }
     media = std::make_shared<const SavedMedia>(std::move(saved));
-    ReadAhead();
+    ReadAhead(known);
     if (isWhole)
         state.ForgetWorkSince(before);
     lastRequest = 0; // the first are there at once
@@ -308,16 +313,11 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
 
 /// Media that the session has from the same file needs no reading. Another file has to be compared with it,
 /// and may lie on a silent drive.
-void SessionFileOpening::ReadAhead()
+void SessionFileOpening::ReadAhead(const KnownMedia& known)
 {
-    const auto isKnown = [&playList = state.playList](const Item& item) {
-        return !item.options.hash.empty() &&
-               std::ranges::any_of(playList.FindMovieIndexesByHash(item.options.hash), [&](MovieIndex movie) {
-                   return playList.GetLockedEntry(movie)->fullPathFileName == item.path;
-               });
-    };
     for (Item& item : items)
-        if (!isKnown(item) && !(item.path.empty() && GetPlaceOfMedia(item).empty()))
+        if (!known.IsAt(item.options.hash, item.path) &&
+            !(item.path.empty() && GetPlaceOfMedia(item).empty()))
             ReadSoon(reading, item,
                      [item = SessionFileContent::Item(item), media = media, &controller = controller] {
                          return ReadItem(item, *media, controller);

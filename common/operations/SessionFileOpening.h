@@ -15,6 +15,7 @@
 #include <string>
 #include <vector>
 
+class KnownMedia;
 class SessionController;
 class SessionState;
 
@@ -37,7 +38,7 @@ private:
     struct Item : SessionFileContent::Item {
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
-    void ReadAhead();
+    void ReadAhead(const KnownMedia& known);
     void ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read);
     bool IsNextReady(double milliseconds);
     void AddItems(double milliseconds);

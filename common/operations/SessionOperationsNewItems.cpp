@@ -83,9 +83,9 @@ void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieLi
     if (item.hash.empty())
         return;
     // Somebody may bring a session file from before it was rendered again.
-    for (const std::string& former : item.formerHashes)
-        sender.SendMovieHash(room, item.movieIndex, former, "");
-    if (!item.formerHashes.empty() || !item.fullHash.empty())
+    for (const MediaContent& former : item.formerContents)
+        sender.SendMovieHash(room, item.movieIndex, former.hash, former.fullHash);
+    if (!item.formerContents.empty() || !item.fullHash.empty())
         sender.SendMovieHash(room, item.movieIndex, item.hash, item.fullHash);
 }
 

@@ -2,13 +2,14 @@
 
 #include "common/session/AspectRatioModifiers.h"
 #include "common/session/ColourSettings.h"
+#include "common/session/MediaContent.h"
 #include "common/session/MovieMask.h"
 #include "common/session/ZoomState.h"
 
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
+#include <vector>
 
 class FileTransferAccount;
 struct MovieAnnotations;
@@ -26,7 +27,7 @@ struct AddMovieOptions {
     std::string hash;
     std::string fullHash; ///< of the file with that fingerprint; empty: not known
     double placed = 0;    ///< likewise
-    std::set<std::string> formerHashes;
+    std::vector<MediaContent> formerContents;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
     /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.

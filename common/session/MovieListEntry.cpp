@@ -89,16 +89,18 @@ void MovieListEntry::SetContent(const MediaContent& content)
 
 void MovieListEntry::SetRenderedContent(const MediaContent& content)
 {
-    const std::string former = hash;
+    const MediaContent former = GetContent();
     SetContent(content);
-    RememberFormerHash(former);
+    RememberFormerContent(former);
 }
 
-void MovieListEntry::RememberFormerHash(const std::string& former)
+void MovieListEntry::RememberFormerContent(const MediaContent& former)
 {
-    formerHashes.insert(former);
-    formerHashes.erase(hash);
-    formerHashes.erase("");
+    const auto isKnown = [&](const MediaContent& content) { return content.IsSameAs(former); };
+    if (!former.hash.empty() && std::ranges::none_of(formerContents, isKnown))
+        formerContents.push_back(former);
+    const MediaContent present = GetContent(); // which may have been there before
+    std::erase_if(formerContents, [&](const MediaContent& content) { return content.IsSameAs(present); });
 }
 
 void MovieListEntry::UpdateSequenceCrc()

@@ -51,7 +51,7 @@ struct MovieListEntry {
     std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
     double placed = 0;                 ///< since then that content has lain somewhere; 0: not known
     std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
-    std::set<std::string> formerHashes; ///< `hash` before the media was rendered again
+    std::vector<MediaContent> formerContents; ///< before the media was rendered again
     std::string linkedHash; ///< `hash` or `fullHash` of the item that this one is compared with; empty: none
     std::string userData;
     std::set<std::string> usersWhoHaveLocatedThis; ///< user ids of those who have the media
@@ -149,7 +149,7 @@ struct MovieListEntry {
     MediaContent GetContent() const { return {hash, fullHash, placed}; } ///< of everybody's media
     void SetContent(const MediaContent& content);
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before
-    void RememberFormerHash(const std::string& former);
+    void RememberFormerContent(const MediaContent& former);
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }
     /// It is a former or a newer state of everybody's. Unlike a proxy that the user has chosen, nobody counts

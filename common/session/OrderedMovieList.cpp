@@ -233,13 +233,6 @@ bool OrderedMovieList::ContainsHash(const std::string& hash) const
     return FindMovieIndexByHash(hash) != MovieIndex_Invalid;
 }
 
-std::string OrderedMovieList::FindRenderingOf(const std::string& formerHash) const
-{
-    const LockedEntry item =
-        LockFirst([&](const MovieListEntry& entry) { return entry.formerHashes.contains(formerHash); });
-    return item ? item->hash : "";
-}
-
 bool OrderedMovieList::ContainsEncryptedMedia() const
 {
     const Lock lock(mutex);

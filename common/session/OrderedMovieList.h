@@ -91,8 +91,6 @@ public:
     std::vector<MovieListEntry> CollectPendingWithHash(const std::string& hash) const;
 
     bool ContainsHash(const std::string& hash) const;
-    /// The fingerprint of what was rendered in place of media that had this one; empty when none was.
-    std::string FindRenderingOf(const std::string& formerHash) const;
     bool ContainsEncryptedMedia() const;
     // These look among the items without a number too.
     bool ContainsFtrackAssetVersion(const std::string& id) const;

@@ -824,47 +824,114 @@ TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainMeanwhile)
     }
 }
 
-/// The studio opens its session again on the next two mornings. Only then comes the file of somebody who was
-/// away.
-TEST_F(SessionFiles, BelongToAFilmThatWasRenderedAgainBeforeTheSessionBegan)
+/// All states of the board, and another board that waits for its file, have one fingerprint.
+TEST_F(SessionFiles, BelongToABoardThatWasPaintedOverMeanwhile)
 {
-    const std::string path = home.Put("studio/comp.mov", "640 480 100");
+    const auto paint = [&](const std::string& name, char drawing) {
+        const std::string border(2000, ' ');
+        return home.Put(name, "64 36 1 " + border + drawing + border);
+    };
+    const std::string former = paint("laptop/sh020.tif", 'a');
+    const MediaContent content = ReadMediaContent(former);
+    Say("NEW_MOVIES_V13;2;0/0/\"sh010.tif\"/16#" + content.hash + ";1/1/\"sh020.tif\"/16#" + content.hash);
+    Say("PLAYLIST;2;0;1");
+    for (const std::string& state : {content.fullHash, ComputeFileSha1(paint("new", 'b'))})
+        Say("MOVIE_HASH;1;16#" + content.hash + ";16#" + state);
+    for (const std::string& path : {std::string(), former}) {
+        SCOPED_TRACE(path);
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.fullPathFileName = path;
+        item.SetContent(content);
+        item.copy = {path.empty() ? MediaContent() : content};
+        item.fileName = "sh020.tif";
+        saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", "too dark" + path, "Label"));
+        home.Put("train.qvj", WriteSessionXml(saved));
+        Clear();
+        ASSERT_EQ(operations.OpenSessionFile(home / "train.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("REGISTER_MOVIES"))));
+        EXPECT_THAT(state.GetDisplayStore()->GetMovieMarkerText(1), testing::HasSubstr("too dark" + path));
+        EXPECT_EQ(Item(1).HasDifferingMedia(), !path.empty());
+        EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;1")));
+    }
+}
+
+/// Versions of a shot that begin alike.
+TEST_F(SessionFiles, BelongToTheRenderingWithTheirName)
+{
+    const std::string former = std::string(40, 'a');
+    Say("NEW_MOVIES_V13;2;0/0/\"comp_v1.mov\"/16#" + former + ";1/1/\"comp_v2.mov\"/16#" + former);
+    Say("PLAYLIST;2;0;1");
+    for (const std::string movie : {"0", "1"})
+        Say("MOVIE_HASH;" + movie + ";16#" + std::string(39, 'b') + movie + ";undefined");
     SessionSnapshot saved;
     MovieListEntry& item = saved.movies.emplace_back();
-    item.SetFullPath(path);
-    item.ComputeHash();
+    item.fileName = "comp_v2.mov";
+    item.hash = former;
     saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", "too dark", "Label"));
-    home.Put("studio.qvj", WriteSessionXml(saved));
-    item.fullPathFileName = home.Put("laptop/comp.mov", "640 480 100");
     home.Put("train.qvj", WriteSessionXml(saved));
-    MovieListEntry opened;
-    for (const std::string rendered : {"640 480 168", "640 480 170"}) {
-        home.Put("studio/comp.mov", rendered);
-        Program morning;
-        ASSERT_EQ(morning.Operations().OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
-        morning.Operations().FinishOpening();
-        ASSERT_TRUE(morning.Operations().SaveSession(home / "studio.qvj"));
-        opened = morning.State().playList.GetEntry(0);
-    }
-    const auto enter = [&] {
-        state.playList.AddRemoteMovies({{-1, "comp.mov", ComputeFileFingerprint(path), 0}});
-        state.playList.SetPlayList({0});
-    };
-    enter();
-    Item(0) = opened;
-    operations.SendSessionToRoom();
-    const std::vector<std::string> lines = Sent();
-    enter(); // as somebody else
-    for (const std::string& line : lines)
-        if (line.starts_with("MOVIE_HASH;"))
-            Say(line);
-    EXPECT_EQ(Item(0).hash, ComputeFileFingerprint(path));
     ASSERT_EQ(operations.OpenSessionFile(home / "train.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
-    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
-    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "too dark");
-    EXPECT_EQ(Item(0).hash, ComputeFileFingerprint(path));
-    EXPECT_TRUE(Item(0).HasDifferingMedia());
+    EXPECT_EQ(state.playList.GetPlayListSize(), 2);
+    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(1), "too dark");
+}
+
+/// The studio opens its session again on the next two mornings. Only then comes the file of somebody who was
+/// away.
+TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
+{
+    const auto paint = [](char colour) { // only its middle, which the fingerprint leaves out
+        return "64 48 1 " + std::string(2000, ' ') + colour + std::string(2000, ' ');
+    };
+    struct Case {
+        std::string name, former, monday, tuesday;
+    };
+    for (const auto& [name, former, monday, tuesday] :
+         {Case{"comp.mov", "640 480 100", "640 480 168", "640 480 170"},
+          Case{"board.tif", paint('a'), paint('b'), paint('c')}}) {
+        SCOPED_TRACE(name);
+        const std::string path = home.Put("studio/" + name, former);
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", name, "Label"));
+        home.Put("studio.qvj", WriteSessionXml(saved));
+        item.fullPathFileName = home.Put("laptop/" + name, former);
+        home.Put("train.qvj", WriteSessionXml(saved));
+        MovieListEntry opened;
+        for (const std::string& rendered : {monday, tuesday}) {
+            home.Put("studio/" + name, rendered);
+            Program morning;
+            ASSERT_EQ(morning.Operations().OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
+            morning.Operations().FinishOpening();
+            ASSERT_TRUE(morning.Operations().SaveSession(home / "studio.qvj"));
+            opened = morning.State().playList.GetEntry(0);
+        }
+        const auto enter = [&] {
+            state.playList.AddRemoteMovies({{-1, name, ComputeFileFingerprint(path), 0}});
+            state.playList.SetPlayList({0});
+        };
+        enter();
+        Item(0) = opened;
+        Clear();
+        operations.SendSessionToRoom();
+        const std::vector<std::string> lines = Sent();
+        enter(); // as somebody else
+        for (const std::string& line : lines)
+            if (line.starts_with("MOVIE_HASH;"))
+                Say(line);
+        const MediaContent present = ReadMediaContent(path);
+        EXPECT_TRUE(Item(0).GetContent().IsSameAs(present));
+        ASSERT_EQ(operations.OpenSessionFile(home / "train.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+        EXPECT_FALSE(state.playList.HasPendingEntries());
+        EXPECT_THAT(state.GetDisplayStore()->GetMovieMarkerText(0), testing::HasSubstr(name));
+        EXPECT_TRUE(Item(0).GetContent().IsSameAs(present));
+        EXPECT_TRUE(Item(0).HasDifferingMedia());
+    }
 }
 
 /// Somebody who was away has opened their file first. Their own copy is the former one.
