@@ -358,7 +358,7 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     std::vector<std::function<void(bool)>> waiting = {std::move(ended)};
     if (const auto running = searches.find(serial); running != searches.end()) {
         std::ranges::move(waiting, std::back_inserter(running->second.waiting));
-        if (running->second.hash == item->hash)
+        if (running->second.IsFor(*item))
             return Search::Running;
         waiting = std::move(searches.extract(running).mapped().waiting); // it was rendered again meanwhile
     }
@@ -381,7 +381,7 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         const Result now = FindItem(movie);
         if (!now || now->registrationSerial != serial)
             return;
-        if (now->hash == search.hash)
+        if (search.IsFor(*now))
             tellAll(result.get() && TakeFile(*result.get()));
         else if (const Search again = LocateMovieSoon(movie, tellAll); again != Search::Running)
             tellAll(again == Search::Found); // it was rendered again, and the former pictures will not do
@@ -399,7 +399,7 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     const bool isWaitedFor = waiting.size() > 1;
     if (searches.empty() && !isWaitedFor && result.wait_for(patience) == std::future_status::ready)
         return result.get() && TakeFile(*result.get()) ? Search::Found : Search::Missing;
-    searches[serial] = {promise, item->hash, std::move(waiting)};
+    searches[serial] = {promise, item->hash, item->fullHash, std::move(waiting)};
     return Search::Running;
 }
 

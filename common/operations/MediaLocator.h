@@ -122,8 +122,13 @@ private:
     SessionController& controller;
     struct RunningSearch {
         std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
-        std::string hash;           ///< of what is looked for
+        std::string hash, fullHash; ///< of what is looked for
         std::vector<std::function<void(bool)>> waiting;
+
+        bool IsFor(const MovieListEntry& item) const
+        {
+            return hash == item.hash && fullHash == item.fullHash;
+        }
     };
     std::map<int, RunningSearch> searches; ///< by the item's serial
     JobQueue searching{2}, returning{1};   ///< they end first
