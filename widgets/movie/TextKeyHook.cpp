@@ -25,12 +25,13 @@
 #include <vector>
 
 TextKeyHook::TextKeyHook(wxWindow& picture, std::shared_ptr<SessionController> controller)
-    : picture(picture), controller(std::move(controller)), focusLoss(picture, [this] { OnFocusLost(); })
+    : picture(picture), controller(std::move(controller))
 {
     // What stands behind the picture gets the keys while no film is shown.
     picture.GetParent()->Bind(wxEVT_CHAR_HOOK, &TextKeyHook::OnKey, this);
     picture.Bind(wxEVT_CHAR, &TextKeyHook::OnCharacter, this);
     picture.Bind(wxEVT_SET_FOCUS, &TextKeyHook::OnFocus, this);
+    picture.Bind(wxEVT_KILL_FOCUS, &TextKeyHook::OnFocusLost, this);
     wxEvtHandler::AddFilter(this);
 }
 
@@ -100,11 +101,15 @@ void TextKeyHook::OnFocus(wxFocusEvent& event)
         gtk_im_context_focus_out(picture.m_imContext);
 }
 
-/// The picture is hidden, and loses the focus, when a colleague goes on to a film that is not here yet. What
-/// is still typed then is the rest of a lost text.
-void TextKeyHook::OnFocusLost()
+/// Another window may have the keyboard, or the desktop: whoever comes back from there types on, and the
+/// letters would be shortcuts, for everybody. The picture is hidden, and loses the focus, when a colleague
+/// goes on to a film that is not here yet. What is still typed then is the rest of a lost text.
+void TextKeyHook::OnFocusLost(wxFocusEvent& event)
 {
-    if (picture.IsShown())
+    event.Skip();
+    GtkWidget* const top = gtk_widget_get_toplevel(picture.m_widget);
+    const bool comesBack = GTK_IS_WINDOW(top) && gtk_window_get_focus(GTK_WINDOW(top)) == picture.m_wxwindow;
+    if (picture.IsShown() && !picture.IsBeingDeleted() && !comesBack)
         StopTyping();
 }
 

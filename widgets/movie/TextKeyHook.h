@@ -1,7 +1,6 @@
 #pragma once
 
 #include "common/tools/ITextKeys.h"
-#include "widgets/controls/FocusLoss.h"
 
 #include <wx/event.h>
 
@@ -33,7 +32,7 @@ private:
     void OnKey(wxKeyEvent& event);
     void OnCharacter(wxKeyEvent& event);
     void OnFocus(wxFocusEvent& event);
-    void OnFocusLost();
+    void OnFocusLost(wxFocusEvent& event);
     int FilterEvent(wxEvent& event) override;
 
     using Change = std::function<void(TextDisplayEntry&)>;
@@ -45,7 +44,6 @@ private:
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
-    FocusLoss focusLoss;
     static constexpr uint32_t shortPause = 1000; // ms
     struct Key {
         uint32_t time = 0; ///< when it was pressed

@@ -601,34 +601,26 @@ TEST_F(DrawingTest, AKeyOfTheDesktopDoesNotEndTyping)
         TypeText(text.substr(text.size() - 1));
         EXPECT_TRUE(WaitFor([&] { return note->GetText() == text; }));
     }
-    wxFrame other(nullptr, wxID_ANY, L"Other");
-    {
-        const KeyboardGrab altAndTab;
-        other.Show();
-        other.Raise();
-    }
-    EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
 }
 
-TEST_F(DrawingTest, WhoHasBeenInAnotherWindowTypesNoLonger)
+/// To copy a text from there, for example.
+TEST_F(DrawingTest, WhoHasBeenInAnotherWindowTypesOn)
 {
     const TextDisplayEntry* const note = OpenTextBox();
-    TypeText("k");
-    WaitFor([&] { return note->GetText() == "k"; });
-    communication.Say("ben", "STATE;0;5");
-    WaitFor([&] { return frame->GetCurrentFrame() == 5; });
-    {
-        wxFrame other(nullptr, wxID_ANY, L"Other");
-        other.Show();
-        WaitFor([&] { return other.IsActive() && !Window().HasFocus(); });
-        communication.Say("ben", "STATE;0;0");
-        WaitFor([&] { return frame->GetCurrentFrame() == 0; });
+    for (const std::string text : {"k", "kl"}) {
+        {
+            wxFrame other(nullptr, wxID_ANY, L"Other");
+            other.Show();
+            WaitFor([&] { return other.IsActive() && !Window().HasFocus(); });
+        }
+        frame->Raise();
+        WaitFor([&] { return frame->IsActive() && Window().HasFocus(); });
+        ASSERT_EQ(Find<TextDisplayEntry>(), note) << text;
+        TypeText(text.substr(text.size() - 1));
+        EXPECT_TRUE(WaitFor([&] { return note->GetText() == text; }));
     }
-    frame->Raise();
-    WaitFor([&] { return frame->IsActive() && Window().HasFocus(); });
-    Type(WXK_SPACE);
-    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
-    EXPECT_EQ(note->GetText(), "k");
+    (new wxTextCtrl(frame, wxID_ANY))->SetFocus();
+    EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
 }
 
 TEST_F(DrawingTest, TheMouseDrawsAfterAPenWasThere)
