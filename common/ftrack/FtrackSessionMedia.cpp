@@ -253,6 +253,7 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
         return isAdded;
     }
     options.transferAccount = account;
+    account->trackerFileId = version.mediaComponentId;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
     const bool isAdded = AddItem("", options);

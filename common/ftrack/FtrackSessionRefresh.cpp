@@ -124,7 +124,9 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
     }
     const bool hasArrived = version.id == versionId && version.IsComplete();
     for (const MovieIndex movie : FindItems(versionId)) {
+        std::string former;
         Change(movie, [&](MovieListEntry& item) {
+            former = item.ftrackResourceId;
             if (hasArrived && LacksComponent(item)) {
                 item.fileName = version.name;
                 std::ranges::replace(item.fileName, '/', '_'); // as the others are told of a new item
@@ -139,7 +141,8 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
         if (!version.localComponentId.empty()) {
             if (controller.GetState()->playList.GetLockedEntry(movie)->fullPathFileName.empty())
                 ResolveFtrackComponent(version);
-        } else if (FtrackNetwork::IsOnServer(version.mediaComponentId)) {
+        } else if (FtrackNetwork::IsOnServer(version.mediaComponentId) &&
+                   version.mediaComponentId != former) {
             RequestFreshUrl(movie, versionId, version.mediaComponentId);
         }
     }
@@ -158,8 +161,10 @@ void FtrackSessionMedia::RequestFreshUrl(MovieIndex movie, const std::string& ve
             return;
         if (const std::string url = FtrackNetwork::ReadMovieUrl(reply); !url.empty())
             TakeFreshUrl(movie, url);
-        else if (FtrackNetwork::SaysThereIsNone(reply))
+        else if (FtrackNetwork::SaysThereIsNone(reply)) {
             AskAgainLater(movie);
+            RequestVersionAgain(versionId); // the version may have another film now
+        }
     });
 }
 
@@ -171,13 +176,14 @@ void FtrackSessionMedia::TakeFreshUrl(MovieIndex movie, const std::string& url)
     const bool isPrivate = FtrackNetwork::HoldsCredentials(url);
     if (!account || (isPrivate && dynamic_cast<const SafeStreamAccount*>(account.get())))
         return;
+    account->trackerFileId = item.ftrackResourceId;
     Change(movie, [&](MovieListEntry& stored) {
         stored.transferAccount = account;
         stored.urlTime = static_cast<int>(std::time(nullptr));
     });
     if (!isPrivate)
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
-    controller.GetOperations().DownloadFromNewAddress(movie);
+    controller.GetOperations().DownloadFromNewAddress(movie, *item.transferAccount);
     if (isPrivate) { // the download has what it needs
         const std::shared_ptr<FileTransferAccount> withoutAddress = account->Clone();
         withoutAddress->url = URL();

@@ -15,6 +15,7 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/AddMovieOptions.h"
@@ -272,9 +273,16 @@ void EndedTransfers::FinishNewDownload(const NewItem& film, const AddMovieOption
 static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path)
 {
     const int64_t announced = item.remoteInfo.fileSize;
+    return item.encryptedTransfer && (IsOnTracker(item) || announced <= 0 || GetFileSize(path) == announced);
+}
+
+/// Everybody's film was the one at the tracker's address, and now that is another one. An enciphered film, or
+/// one with a watermark, tells nothing.
+static bool WasReplacedOnTracker(const MovieListEntry& item)
+{
     const FileTransferAccount& account = *item.transferAccount;
-    const bool isOfTracker = account.hostsMedia && !dynamic_cast<const S3Account*>(&account);
-    return item.encryptedTransfer && (isOfTracker || announced <= 0 || GetFileSize(path) == announced);
+    return item.uploaded && IsOnTracker(item) && !account.encryptFiles &&
+           !dynamic_cast<const SafeStreamAccount*>(&account);
 }
 
 void EndedTransfers::ReadDownload(const MovieListEntry& item)
@@ -325,6 +333,14 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
         if (!expected.hash.empty())
             state.playList.ChangeEntry(
                 movie, [&](MovieListEntry& stored) { stored.SetContent(item.copy); }, EntryChange::Look);
+    } else if (item.formerHashes.contains(item.copy.hash)) {
+        if (!IsAtPlaceOfStream(item)) { // it was replaced while it was being fetched
+            DeleteRefused(path);
+            return controller.GetOperations().DownloadMovie(movie);
+        }
+        item.copy.differsUnasked = true;
+    } else if (WasReplacedOnTracker(item)) {
+        return TakeReplacement(item);
     } else if (!MayDifferUnasked(item, path)) {
         return ShowInTurn([this, item, path, stream] {
             const auto isWaiting = [&] {
@@ -350,15 +366,46 @@ void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
     state.playList.ChangeEntry(movie, forgetFormer, EntryChange::Incidental);
     if (!controller.GetLocator().TakeFile(item))
         return;
-    // Nobody knows what is at an address that the item has been given meanwhile.
-    if (const MovieListEntry now = state.playList.GetEntry(movie);
-        now.transferStream == item.transferStream && IsAtPlaceOfStream(now))
-        controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), movie);
+    TellWhereItIs(item);
     if (isNewContent)
         controller.GetSender().SendMovieSeqcrc(controller.GetSessionAddress(), movie,
                                                state.playList.GetEntry(movie).sequenceCrc);
     controller.GetOperations().LinkMovie();
     controller.GetView().OnSessionChange(SessionChange::Everything);
+}
+
+/// It counts as rendered again to the place of everybody's film: the others hear of it, and then fetch it
+/// too.
+void EndedTransfers::TakeReplacement(const MovieListEntry& item)
+{
+    const auto change = [&](MovieListEntry& stored) {
+        stored.fullPathFileName.clear();
+        stored.missingFilePath = item.fullPathFileName;
+        stored.copy = {stored.GetContent()};
+        stored.searchForFile = true;
+    };
+    state.playList.ChangeEntry(item.movieIndex, change, EntryChange::Incidental);
+    const auto ended = [this, item](bool isFound) {
+        if (!isFound)
+            return;
+        TellWhereItIs(item);
+        controller.GetStatusText().SetStatusText("The tracker has new pictures of " + item.GetDisplayName() +
+                                                 ".");
+    };
+    const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(item.movieIndex, ended);
+    ended(search == MediaLocator::Search::Found);
+}
+
+/// Everybody's media can be had from where `item` was fetched. Nobody knows what is at an address that it has
+/// been given meanwhile.
+void EndedTransfers::TellWhereItIs(const MovieListEntry& item)
+{
+    const MovieListEntry now = state.playList.GetEntry(item.movieIndex);
+    if (now.transferStream != item.transferStream || !IsAtPlaceOfStream(now) || !now.HasSharedMedia())
+        return;
+    state.playList.ChangeEntry(
+        item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; }, EntryChange::Incidental);
+    controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), item.movieIndex);
 }
 
 /// Media that another item has already is not kept twice. But the item leaves the session for everybody, so

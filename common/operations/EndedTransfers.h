@@ -37,6 +37,8 @@ private:
     void ReadDownload(const MovieListEntry& item);
     void FinishDownload(MovieListEntry item, const NewItem& film);
     void TakeDownload(const MovieListEntry& item, bool isNewContent);
+    void TakeReplacement(const MovieListEntry& item);
+    void TellWhereItIs(const MovieListEntry& item);
     bool RemoveIfDuplicate(const MovieListEntry& item);
     void ShowInTurn(std::function<void()> box);
     void TellNotAdded(const AddMoviesResult& result);

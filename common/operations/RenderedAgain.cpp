@@ -136,7 +136,7 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     sender.SendMovieInfoV21(room, movie, item);
     sender.SendMovieHash(room, movie, item.hash, item.fullHash);
     sender.SendMovieSeqcrc(room, movie, item.sequenceCrc);
-    if (item.uploaded && !item.transferAccount->hostsMedia) // the former one is on the server
+    if (item.uploaded) // the former one is on the server
         controller.GetTransfers().WithdrawUpload(movie);
     if (item.outFrame != former.outFrame)
         sender.SendSetMoviePlayRange(room, movie, item.inFrame, item.outFrame, item.playOnlyRange);
@@ -173,11 +173,13 @@ void TellFormerMedia(SessionController& controller, MovieIndex movie, const std:
     };
     state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+    controller.FetchMedia(movie, false);
+    const MovieListEntry item = state.playList.GetEntry(movie);
     const auto author = state.participants.find(who);
     const std::string name = author == state.participants.end()
                                  ? "Somebody"
                                  : state.GetParticipantLabel(author->second, ownUserId);
-    controller.GetStatusText().SetStatusText(name + " has new pictures of " +
-                                             state.playList.GetEntry(movie).GetDisplayName() +
-                                             ". You see the former ones.");
+    controller.GetStatusText().SetStatusText(
+        name + " has new pictures of " + item.GetDisplayName() +
+        (HasOpenTransfer(item) ? ". They are being downloaded." : ". You see the former ones."));
 }

@@ -35,5 +35,6 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed);
 /// The others hear of it. `former`: the item before. GUI thread.
 void TellRendering(SessionController& controller, const MovieListEntry& former);
-/// Only the former media is here, and `who` has the new one. GUI thread.
+/// Only the former media is here, and `who` has the new one. It is fetched if it lies on a server. GUI
+/// thread.
 void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who);

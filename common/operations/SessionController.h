@@ -94,6 +94,10 @@ public:
     bool OpenSessionFile(const std::string& path);
     bool CanPlay() const; ///< in step, with media of more than one frame
 
+    /// Media that lies on a server for everybody is fetched without asking, unless it is on this computer.
+    /// While the history is being replayed nothing is: it may name a newer address, or remove the item.
+    void FetchMedia(MovieIndex movie, bool searchFirst);
+
     // -- How times are shown
 
     TimeDisplay GetTimeDisplayMode() const { return timeDisplayMode; }
@@ -160,7 +164,6 @@ private:
     void HandleSetAccount(MovieIndex movie, Text account);
     void HandleEncryptionKeys(Text initialisationVector, Text cipherKey);
     void HandleLastFrames(const std::vector<FrameIdentifier>& frames);
-    void FetchMedia(MovieIndex movie, bool searchFirst);
 
     // Playing, looking and the session
     void HandlePlayState(float rate, int frame, const Stopwatch& since);

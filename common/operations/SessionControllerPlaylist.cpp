@@ -21,7 +21,6 @@
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/HTTPAccount.h"
 #include "common/transfer/IDataStream.h"
-#include "common/transfer/S3Account.h"
 #include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
@@ -341,6 +340,8 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
     if (const std::shared_ptr<IDataStream> stream = state->playList.GetLockedEntry(movie)->transferStream;
         stream && stream->IsSend() && !stream->IsFinished())
         endedTransfers->OnDataStreamStatusChanged(stream);
+    if (state->playList.GetLockedEntry(movie)->HasDifferingMedia())
+        FetchMedia(movie, false);
 }
 
 void SessionController::HandleMovieUnuploaded(Text who, MovieIndex movie)
@@ -407,20 +408,18 @@ void SessionController::HandleSetAccount(MovieIndex movie, Text text)
     }
     GetView().OnSessionChange(SessionChange::Item);
     GetView().OnSessionChange(SessionChange::Playlist);
-    if (!state->IsReplayed()) // else the history may name a newer address, or remove the item
-        FetchMedia(movie, true);
+    FetchMedia(movie, true);
 }
 
-/// Media that lies on a server for everybody is fetched without asking, unless it is on this computer.
 void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
 {
-    if (!state->playList.IsMovieIndexValid(movie))
+    if (state->IsReplayed() || !state->playList.IsMovieIndexValid(movie))
         return;
     const MovieListEntry item = state->playList.GetEntry(movie);
     FileTransferAccount& account = *item.transferAccount;
-    // After an upload to S3 new pictures take the place of former ones. A tracker may still have the former.
-    const bool isRenewed = item.HasDifferingMedia() && dynamic_cast<const S3Account*>(&account);
-    if (!account.hostsMedia || !(item.fullPathFileName.empty() || isRenewed) || HasOpenTransfer(item))
+    const bool isRenewed = item.HasDifferingMedia() && item.uploaded; // else the former pictures lie there
+    if (!(account.hostsMedia || item.accountHostsMedia) || !(item.fullPathFileName.empty() || isRenewed) ||
+        HasOpenTransfer(item))
         return;
 
     const auto* const safeStream = dynamic_cast<const SafeStreamAccount*>(&account);

@@ -129,7 +129,8 @@ public:
     /// old one, which may be dead by then. Nothing for any other item.
     void RestartWaitingDownload(MovieIndex movie);
     /// The same, and an item that lacks its file is fetched, but for a download that the user has cancelled.
-    void DownloadFromNewAddress(MovieIndex movie);
+    /// So is a film that the tracker has replaced since it gave the `former` address.
+    void DownloadFromNewAddress(MovieIndex movie, const FileTransferAccount& former);
     /// All in one transfer. `totalBytes`: 0 when it is not known.
     void DownloadMoviesByIndex(const std::shared_ptr<FileTransferAccount>& account,
                                const std::vector<MovieIndex>& movies, uint64_t totalBytes);

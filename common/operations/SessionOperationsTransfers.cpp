@@ -154,11 +154,14 @@ void SessionOperations::RestartWaitingDownload(MovieIndex movie)
     DownloadMovie(movie);
 }
 
-void SessionOperations::DownloadFromNewAddress(MovieIndex movie)
+void SessionOperations::DownloadFromNewAddress(MovieIndex movie, const FileTransferAccount& former)
 {
     RestartWaitingDownload(movie);
     const MovieListEntry item = State().playList.GetEntry(movie);
-    if (item.fullPathFileName.empty() && !WasDownloadCancelled(item))
+    const bool isReplaced =
+        !former.trackerFileId.empty() && former.trackerFileId != item.transferAccount->trackerFileId;
+    const bool isNewThere = item.uploaded && (isReplaced || item.HasDifferingMedia());
+    if ((item.fullPathFileName.empty() || isNewThere) && !WasDownloadCancelled(item))
         DownloadMovie(movie);
 }
 

@@ -16,6 +16,12 @@
 #include <ctime>
 #include <set>
 
+bool IsOnTracker(const MovieListEntry& item)
+{
+    const FileTransferAccount& account = *item.transferAccount;
+    return (account.hostsMedia && !dynamic_cast<const S3Account*>(&account)) || item.accountHostsMedia;
+}
+
 bool HasOpenTransfer(const MovieListEntry& item)
 {
     return item.transferStream && (!item.transferStream->IsFinished() || item.IsArriving());
@@ -194,7 +200,7 @@ void Transfers::RenewExpiringTransferLinks()
             },
             EntryChange::Incidental);
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, account);
-        controller.GetOperations().DownloadFromNewAddress(movie);
+        controller.GetOperations().DownloadFromNewAddress(movie, *account);
     }
 }
 

@@ -51,6 +51,9 @@ private:
     std::vector<std::shared_ptr<IDataStream>> seen; ///< since none was running
 };
 
+/// Everybody fetches the item's film unasked from where it lies, and nobody here has put it there.
+bool IsOnTracker(const MovieListEntry& item);
+
 /// The item's stream is still at work, or the film that it has brought is still being read.
 bool HasOpenTransfer(const MovieListEntry& item);
 

@@ -200,6 +200,7 @@ void ShotgunSessionMedia::ResolveVersionMedia(int versionId, const std::string& 
                 media.location = location;
                 media.fieldList = field; // another field may get a film later, with other pictures
                 media.fileName = ReadText(Member(version, field), "name");
+                media.fileId = ReadId(Member(version, field));
                 return found(media);
             }
         }
@@ -339,6 +340,7 @@ bool ShotgunSessionMedia::AddItem(const Pending& version)
         const auto account = options.transferAccount = MakeHostedAccount(media.location, GetHostedSettings());
         account->cookieLine = ShotgunSession::GetInstance().GetCookieLine(media.location);
         account->trackerFieldList = media.fieldList;
+        account->trackerFileId = std::to_string(media.fileId);
         options.fileName = MakeItemName(media, *account);
     } else if (media.location.empty()) {
         options.fileName = media.name;

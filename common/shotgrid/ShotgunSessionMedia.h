@@ -77,6 +77,7 @@ private:
         std::string location;  ///< an address or a path; empty when no field has a usable one
         std::string fileName;  ///< of the upload; an address need not end in it
         std::string fieldList; ///< that gave the location, or was searched in vain
+        int fileId = -1;       ///< of the upload; -1 when the site does not tell it
     };
     using MediaHandler = std::function<void(const std::optional<Media>&)>;
     enum class Purpose { Adding, Renewing }; ///< for renewing only addresses count

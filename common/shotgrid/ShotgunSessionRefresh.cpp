@@ -185,6 +185,7 @@ void ShotgunSessionMedia::TakeFreshUrl(const MovieListEntry& item, const Media& 
 {
     const auto account = RenewAccount(*item.transferAccount, media.location, GetHostedSettings());
     account->trackerFieldList = media.fieldList;
+    account->trackerFileId = std::to_string(media.fileId);
     controller.GetState()->playList.ChangeEntry(
         item.movieIndex,
         [&](MovieListEntry& stored) {
@@ -195,7 +196,7 @@ void ShotgunSessionMedia::TakeFreshUrl(const MovieListEntry& item, const Media& 
         EntryChange::Incidental);
     if (renewal == Renewal::Announced)
         controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), item.movieIndex, account);
-    controller.GetOperations().DownloadFromNewAddress(item.movieIndex);
+    controller.GetOperations().DownloadFromNewAddress(item.movieIndex, *item.transferAccount);
 }
 
 void ShotgunSessionMedia::RetryShotgunDownloads()

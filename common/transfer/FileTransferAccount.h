@@ -48,7 +48,8 @@ public:
     /// A tracker item's address in a session file, until the tracker gives a new one.
     URL savedUrl;
     std::string trackerFieldList; ///< the tracker fields that gave the URL; stored for HTTP accounts
-    std::string cookieLine;       ///< a line of a Netscape cookie file; holds a log-in token
+    std::string trackerFileId; ///< the tracker's id of the film at the URL: another one when it is replaced
+    std::string cookieLine;    ///< a line of a Netscape cookie file; holds a log-in token
     bool useProxy = false;
     int loginAttempts = 0;
 

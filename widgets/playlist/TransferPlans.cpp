@@ -89,9 +89,7 @@ bool IsFetchedByTracker(const MovieListEntry& item)
 
 bool IsHostedForAll(const MovieListEntry& item)
 {
-    const FileTransferAccount& account = *item.transferAccount;
-    const bool isOfTracker = account.hostsMedia && !dynamic_cast<const S3Account*>(&account);
-    return (isOfTracker || item.accountHostsMedia) && !account.requiresTrackerLogin;
+    return IsOnTracker(item) && !item.transferAccount->requiresTrackerLogin;
 }
 
 std::vector<DownloadBatch> FormDownloadBatches(const OrderedMovieList& playList,

@@ -298,6 +298,26 @@ TEST_F(FtrackAdding, MediaThatTheServerDoesNotHaveIsAskedForEveryFiveMinutes)
     EXPECT_EQ(Refresh(), 1);
 }
 
+TEST_F(FtrackAdding, AFilmThatWasReplacedOnTheServerIsFetchedOnce)
+{
+    media.AddVersionToSession(GetDailies().at(0));
+    Finish();
+    Item().fullPathFileName = home.Put("former.mp4", "640 360 48");
+    const auto renew = [&] {
+        session.streams.back()->SetStatus(0, DataStreamStatus::Finished);
+        Item().transferHandled = true;
+        Item().urlTime -= 301;
+        Refresh();
+        return session.streams.size();
+    };
+    const std::string former = Item().ftrackResourceId;
+    EXPECT_EQ(renew(), 1u);
+    server.Ask("replace " + Item().ftrackAssetVersionId + " better");
+    EXPECT_EQ(renew(), 2u);
+    EXPECT_NE(Item().ftrackResourceId, former);
+    EXPECT_EQ(renew(), 2u);
+}
+
 TEST_F(FtrackAdding, WithANewKeyTheFilesOfTheStudioAreFoundAgain)
 {
     preferences->ftrackComponentSearchField = "main";

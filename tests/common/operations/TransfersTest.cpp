@@ -605,11 +605,131 @@ TEST_F(TransferTest, NewPicturesOnS3ComeByThemselves)
     Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
     Item(0).copy = {{"of the former pictures", ""}, true};
     const auto account = CreateAccountForURL(URL("s3://films/a.mov"));
-    SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
-    EXPECT_THAT(streams, IsEmpty()) << "they are still on their way";
     account->hostsMedia = true;
     SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    EXPECT_THAT(streams, IsEmpty()) << "they are still on their way";
+    Say("MOVIE_UPLOADED;0");
     EXPECT_EQ(streams.size(), 1u);
+}
+
+/// A film that everybody has fetched from a tracker, and that an artist replaces there.
+class ReplacedFilm : public TransferTest
+{
+protected:
+    ReplacedFilm()
+    {
+        TakeAddress("https://tracker/1/a.mov");
+        Item(0).uploaded = true;
+        Item(0).fullPathFileName = home.Put("former/a.mov", film);
+        Item(0).copy = {ReadMediaContent(home / "former/a.mov")};
+        Item(0).SetContent(Item(0).copy);
+    }
+    void TakeAddress(const char* address)
+    {
+        const auto account = CreateAccountForURL(URL(address));
+        account->hostsMedia = true;
+        SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
+    }
+    bool WaitForStatus(const std::string& text)
+    {
+        return WaitFor([&] {
+            controller.GetStatusText().SetStatusText("");
+            return view.status == text;
+        });
+    }
+
+    const std::string replacement = "10 10 7 better",
+                      hash = ComputeFileFingerprint(home.Put("replacement", replacement)),
+                      tellsHash = "MOVIE_HASH;0;16#" + hash + ";undefined";
+};
+
+TEST_F(ReplacedFilm, IsToldByWhoeverFetchesItFirst)
+{
+    for (const bool hasFormer : {true, false}) {
+        if (!hasFormer) // who has just joined
+            Item(0).fullPathFileName.clear();
+        const std::string content = replacement + (hasFormer ? "" : " still");
+        Item(0).transferStream.reset();
+        Download(0);
+        Receive(content);
+        const std::string path = streams.back()->files[0].localPath;
+        ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path && Item(0).HasSharedMedia(); }));
+        EXPECT_EQ(Item(0).GetWholeFrameCount(), 7);
+        const auto told = std::ranges::find_if(
+            Sent(), [](const std::string& line) { return line.starts_with("MOVIE_HASH;0;"); });
+        EXPECT_NE(told, Sent().end());
+        EXPECT_EQ(std::count(told, Sent().end(), "MOVIE_UPLOADED;0"), 1) << "then the others fetch it";
+        EXPECT_TRUE(Item(0).uploaded);
+        EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+    }
+}
+
+TEST_F(ReplacedFilm, IsFetchedByWhoeverHearsOfIt)
+{
+    for (const bool isOwnItem : {false, true}) {
+        Item(0).transferAccount->hostsMedia = !isOwnItem;
+        Item(0).accountHostsMedia = isOwnItem;
+        Item(0).transferStream.reset();
+        Item(0).SetContent(Item(0).copy);
+        const size_t before = streams.size();
+        Say(tellsHash);
+        Say("MOVIE_UNUPLOADED;0");
+        if (isOwnItem) { // the line below can also come while the new one is still looked for here
+            ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+            EXPECT_EQ(streams.size(), before) << "the tracker may still have the former one";
+        }
+        Say("MOVIE_UPLOADED;0");
+        EXPECT_TRUE(WaitFor([&] { return streams.size() == before + 1; }));
+        EXPECT_THAT(view.status, testing::HasSubstr("new pictures of a.mov"));
+    }
+    Receive(replacement);
+    EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].localPath);
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH;"))));
+}
+
+TEST_F(ReplacedFilm, IsToldToAGuestWhoMayNotTellTheOthers)
+{
+    state.isOwner = false;
+    state.guestsLocked = true;
+    state.currentMovieIndex = 0;
+    Item(0).fullPathFileName.clear();
+    Download(0);
+    Receive(replacement);
+    EXPECT_TRUE(WaitForStatus("Your pictures of this media file differ from those of the others."));
+    EXPECT_THAT(Sent(), Not(Contains(testing::AnyOf(StartsWith("MOVIE_HASH"), "MOVIE_LOCATED;0",
+                                                    "MOVIE_UPLOADED;0"))));
+}
+
+/// The link to the former one is still good.
+TEST_F(ReplacedFilm, IsFetchedByWhoeverWasFetchingTheFormerOne)
+{
+    Item(0).fullPathFileName.clear();
+    Download(0);
+    Say(tellsHash);
+    TakeAddress("https://tracker/2/a.mov");
+    Say("MOVIE_UPLOADED;0");
+    ASSERT_EQ(streams.size(), 1u);
+    Receive(film);
+    ASSERT_EQ(streams.size(), 2u);
+    Receive(replacement);
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+    EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+}
+
+/// A colleague has rendered it again on a disk that is not here.
+TEST_F(ReplacedFilm, TheFormerOneIsNotTakenForANewerOne)
+{
+    state.currentMovieIndex = 0;
+    Item(0).fullPathFileName.clear();
+    Say(tellsHash);
+    Say("MOVIE_UNUPLOADED;0");
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).hash, hash);
+    EXPECT_TRUE(WaitForStatus("Your pictures of this media file differ from those of the others."));
+    EXPECT_THAT(Sent(), IsEmpty());
 }
 
 /// Whoever opens yesterday's session signs its links anew while the others are already fetching.

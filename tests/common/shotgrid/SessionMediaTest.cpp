@@ -337,6 +337,26 @@ TEST_F(ShotgunAdding, WhoeverJoinsLaterFetchesTheFilmThatTheOthersHave)
     EXPECT_EQ(renew(R"({"sg_uploaded_movie":null})"), "sh010_comp.mp4") << "there is no other any more";
 }
 
+TEST_F(ShotgunAdding, AFilmThatWasReplacedOnTheSiteIsFetchedOnce)
+{
+    Add(1);
+    Item().fullPathFileName = home.Put("former.mp4", "640 360 48");
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Finished);
+    Item().transferHandled = true;
+    const auto renew = [&] {
+        Item().urlTime -= 301;
+        EXPECT_EQ(Refresh(), 1);
+        return session.streams.size();
+    };
+    EXPECT_EQ(renew(), 1u);
+    server.Ask(R"(change Version 1 '{"sg_uploaded_movie_mp4":{"type":"Attachment","id":6}}')");
+    EXPECT_EQ(renew(), 2u);
+    EXPECT_THAT(session.streams.back()->account->url.ToString(), HasSubstr("/files/6/"));
+    session.streams.at(1)->SetStatus(0, DataStreamStatus::Finished);
+    Item().transferHandled = true;
+    EXPECT_EQ(renew(), 2u);
+}
+
 TEST_F(ShotgunAdding, ACancelledDownloadBeginsAgainOnlyWhenTheUserAsksForIt)
 {
     Add(1);

@@ -39,6 +39,14 @@ class Ftrack(StandIn):
             with open(os.path.join(folder, component_id + "-" + self.data.by_id[component_id]["name"]), "wb") as file:
                 file.write(content)
 
+    def command_replace(self, version_id, film):
+        """The version's film for review makes way for another one, which is made from that name."""
+        version, components = self.data.by_id[version_id], self.data.by_kind["FileComponent"]
+        former = next(one for one in self.data.get(version, "components") if one["name"] == "ftrackreview-mp4")
+        components.remove(former)
+        del self.data.by_id[former["id"]]
+        self.data.add_component(version, former["name"], film)
+
     # -- Requests
 
     def answer(self, request):
@@ -99,7 +107,7 @@ class Ftrack(StandIn):
         allowed = self.signatures.get(signature)
         if request.path == "/storage/door":
             return redirect(f"{self.second_url}/storage/file.mp4?signature={signature}")
-        if request.method == "GET" and isinstance(allowed, tuple):
+        if request.method == "GET" and isinstance(allowed, tuple) and allowed[0] in self.data.by_id:
             return self._content(*allowed)
         if request.method != "PUT" or not isinstance(allowed, dict):
             return Reply(403, b"<Error>AccessDenied</Error>", "application/xml")

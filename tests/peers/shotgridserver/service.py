@@ -147,12 +147,12 @@ class ShotGrid(StandIn):
         if value and path in (*_FILE_FIELDS, "this_file"):
             file = self.store.get(value)
             if local := file.get("local_path"):
-                return {"link_type": "local", "name": file["filename"], "local_path": local, "local_path_linux": local,
-                        "url": "file://" + urllib.parse.quote(local)}
+                return {**ref(file), "link_type": "local", "name": file["filename"], "local_path": local,
+                        "local_path_linux": local, "url": "file://" + urllib.parse.quote(local)}
             url = (self._signed(f"files/{file['id']}/{file['filename']}")
                    if path != "this_file" and self.switches["media"] == "storage"
                    else f"{self.url}/file_serve/attachment/{file['id']}")
-            return {"link_type": "upload", "name": file["filename"], "url": url,
+            return {**ref(file), "link_type": "upload", "name": file["filename"], "url": url,
                     "content_type": mimetypes.guess_type(file["filename"])[0]}
         if isinstance(value, (list, dict)):
             links = [{**link, "name": self.store.value(self.store.get(link), "cached_display_name")}
