@@ -75,6 +75,7 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.framesPerSecond = probed.framesPerSecond;
     item.fileSize = probed.fileSize;
     item.codecName = probed.codecName;
+    item.hasEvenSound = probed.hasEvenSound;
     item.frameTimes = probed.frameTimes;
     item.thumbnailPath = probed.thumbnailPath;
     if (item.inFrame == -1 && item.outFrame == -1 && probed.outFrame != -1) {
@@ -125,13 +126,13 @@ int CountKnownNames(const MovieListEntry& item, const std::string& path)
 
 } // namespace
 
-/// How a film is compressed says what its fingerprint is worth. When nobody has told that of the missing one,
-/// the file tells it.
+/// How a film is compressed says what its fingerprint is worth. The others tell only that of its pictures,
+/// and the file that of its sound, too.
 void MediaLocator::ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const
 {
     const std::string path = file.fullPathFileName;
-    const bool isKnown = !missing.remoteInfo.codecName.empty() || !file.codecName.empty();
-    if (!isKnown && !HasPictureExtension(path) && !IsNamedFor(missing.fileName, GetFileNameFromPath(path)))
+    if (file.codecName.empty() && !HasPictureExtension(path) &&
+        !IsNamedFor(missing.fileName, GetFileNameFromPath(path)))
         Probe(file, path);
 }
 

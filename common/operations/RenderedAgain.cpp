@@ -39,13 +39,6 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
     return hash.empty() || hash == place.standInHash ? savedHash : hash;
 }
 
-std::string GetSequenceCrc(const std::string& hash)
-{
-    MovieListEntry item;
-    item.SetContent({hash, ""});
-    return item.sequenceCrc;
-}
-
 /// The file name of a sequence with other members.
 std::string RenameMembers(const std::string& fileName,
                           const std::function<std::string(const std::string& crc)>& rename)
@@ -148,15 +141,19 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     renewLinks(former.fullHash);
     // Of several versions that begin alike, the first one is meant.
     const std::vector<MovieIndex> alike = playList.FindMovieIndexesByHash(former.hash);
-    if (!alike.empty() && alike.front() < movie)
-        return;
-    renewLinks(former.hash);
+    const bool isFirst = alike.empty() || alike.front() > movie;
+    if (isFirst)
+        renewLinks(former.hash);
+    const auto isMeant = [&, whole = GetSequenceCrc(former.fullHash)](const std::string& crc) {
+        return (isFirst && crc == former.sequenceCrc) || crc == whole;
+    };
+    const std::string present = playList.GetNameInSequences(movie);
     for (const MovieIndex other : playList.GetPlayList()) {
         const MovieListEntry sequence = playList.GetEntry(other);
         const std::string name = GetSequenceMembers(sequence.fileName).empty()
                                      ? sequence.fileName
                                      : RenameMembers(sequence.fileName, [&](const std::string& crc) {
-                                           return crc == former.sequenceCrc ? item.sequenceCrc : crc;
+                                           return isMeant(crc) && !present.empty() ? present : crc;
                                        });
         if (name != sequence.fileName)
             RenameSequence(controller, sequence, name, item.totalFrames == former.totalFrames);

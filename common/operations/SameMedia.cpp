@@ -82,27 +82,26 @@ const std::string& GetSavedPath(const MovieListEntry& item)
     return item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
 }
 
-/// A session file has both: boards, or versions of a shot, which whoever saved it could tell apart. Whoever
-/// had none of their files has saved no path.
+/// A session file has both: boards, versions of a shot, or a reel in two languages, which whoever saved it
+/// could tell apart. Whoever had none of their files has saved no path.
 bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
 {
     const std::string& path = GetSavedPath(one);
     return one.fileMovieIndex != -1 && other.fileMovieIndex != -1 &&
-           one.fileMovieIndex != other.fileMovieIndex && HasPictureExtension(one.fileName) &&
-           (path.empty() || path != GetSavedPath(other));
+           one.fileMovieIndex != other.fileMovieIndex && (path.empty() || path != GetSavedPath(other));
 }
 
-/// Whether a file has the content of a picture that is missing here. That is known of a small file, which the
+/// Whether a file has the content of media that is missing here. That is known of a small picture, which the
 /// fingerprint covers, and when the others have told the hash of the whole. What lies where they have it may
 /// only have been painted over since. An enciphered file has another fingerprint.
-std::optional<bool> HoldsPictureOf(const MovieListEntry& missing, const MovieListEntry& file)
+std::optional<bool> HoldsMediaOf(const MovieListEntry& missing, const MovieListEntry& file)
 {
     constexpr int64_t coveredSize = 2048;
     const std::string& path = file.fullPathFileName;
-    if (!missing.fullPathFileName.empty() || !HasPictureExtension(path) ||
-        ComputeFileFingerprint(path) != missing.hash)
+    if (!missing.fullPathFileName.empty() || path.empty() || ComputeFileFingerprint(path) != missing.hash)
         return {};
-    if (GetFileSize(path) <= coveredSize || path == missing.remoteInfo.fullPathFileName)
+    if (path == missing.remoteInfo.fullPathFileName ||
+        (HasPictureExtension(path) && GetFileSize(path) <= coveredSize))
         return true;
     return missing.fullHash.empty() ? std::nullopt
                                     : std::optional(GetWholeFileHash(path) == missing.fullHash);
@@ -120,20 +119,30 @@ std::vector<std::string> CollectNames(const MovieListEntry& item)
 }
 
 /// Films that begin alike, such as with a black frame, have the same fingerprint when all frames take the
-/// same room.
+/// same room. So have the versions of a reel in several languages when its sound does.
 bool IsFingerprintVague(const MovieListEntry& item)
 {
     constexpr std::string_view films[] = {"DNxHD", "ncompressed", "raw video", "DV (Digital Video)"};
     const std::string codec = item.codecName.empty() ? item.remoteInfo.codecName : item.codecName;
     const auto isCodec = [&](std::string_view name) { return codec.find(name) != codec.npos; };
-    return MayBeUncompressedPicture(item.fileName) || std::ranges::any_of(films, isCodec);
+    return item.hasEvenSound || MayBeUncompressedPicture(item.fileName) ||
+           std::ranges::any_of(films, isCodec);
 }
 
-/// Where the fingerprint says little, only their names tell media apart.
+/// It was here, or is elsewhere.
+bool IsFileMissing(const MovieListEntry& item)
+{
+    return item.fullPathFileName.empty() &&
+           !(item.missingFilePath.empty() && item.remoteInfo.fullPathFileName.empty());
+}
+
+/// Where the fingerprint says little, or neither file is here to tell its worth, only their names tell media
+/// apart.
 bool HaveOtherNames(const MovieListEntry& one, const MovieListEntry& other)
 {
-    if (!(IsFingerprintVague(one) || IsFingerprintVague(other)) || one.transferAccount->randomNames ||
-        other.transferAccount->randomNames)
+    const bool areMissing = IsFileMissing(one) && IsFileMissing(other);
+    if (!(areMissing || IsFingerprintVague(one) || IsFingerprintVague(other)) ||
+        one.transferAccount->randomNames || other.transferAccount->randomNames)
         return false;
     const std::vector<std::string> names = CollectNames(one), otherNames = CollectNames(other);
     return std::ranges::none_of(names, [&](const std::string& name) {
@@ -175,7 +184,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     const auto compare = [hash, otherHash, one = MovieListEntry(one), other = MovieListEntry(other)] {
         if (hash.empty() || otherHash.empty()) {
             const std::optional<bool> isSame =
-                one.fullPathFileName.empty() ? HoldsPictureOf(one, other) : HoldsPictureOf(other, one);
+                one.fullPathFileName.empty() ? HoldsMediaOf(one, other) : HoldsMediaOf(other, one);
             return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other) &&
                    !AreTwoOfOneSessionFile(one, other);
         }

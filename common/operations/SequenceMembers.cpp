@@ -1,9 +1,11 @@
 #include "common/operations/SequenceMembers.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
 /// False also while a slow disk is still being searched.
@@ -28,6 +30,21 @@ std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, c
         members.push_back({playList.GetEntry(movie).fullPathFileName, movie});
     }
     return members;
+}
+
+std::string NameSequenceMember(SessionController& controller, MovieIndex movie)
+{
+    OrderedMovieList& playList = controller.GetState()->playList;
+    playList.ChangeEntry(movie, &MovieListEntry::UpdateSequenceCrc, EntryChange::Incidental);
+    const std::string name = playList.GetNameInSequences(movie);
+    MovieListEntry item = playList.GetEntry(movie);
+    if (!name.empty() || item.fullPathFileName.empty() || !item.HasSharedMedia())
+        return name;
+    const std::string fullHash = WaitForDisk([&item] { return item.GetFullHash(); });
+    const auto learn = [&](MovieListEntry& stored) { stored.fullHash = fullHash; };
+    playList.ChangeEntry(movie, learn, EntryChange::Incidental);
+    controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item.hash, fullHash);
+    return playList.GetNameInSequences(movie);
 }
 
 SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName)

@@ -272,7 +272,7 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie, bool isRep
     if (controller.GetMedia().IsCurrentMovieRefFile()) {
         const MovieListEntry sequence = playList.GetEntry(current);
         const std::vector<std::string> members = GetSequenceMembers(sequence.fileName);
-        isAwaited = std::ranges::count(members, playList.GetEntry(movie).sequenceCrc) > 0;
+        isAwaited = std::ranges::count(members, playList.GetNameInSequences(movie)) > 0;
         // The first of many films that come together has opened them all.
         if (std::ranges::count(sequence.members, path, &SequenceMember::path) > 0)
             isReplaced = false;

@@ -103,10 +103,15 @@ void MovieListEntry::RememberFormerContent(const MediaContent& former)
     std::erase_if(formerContents, [&](const MediaContent& content) { return content.IsSameAs(present); });
 }
 
+std::string GetSequenceCrc(const std::string& hash)
+{
+    return hash.empty() ? "" : FormatText("%X", Crc32c(hash));
+}
+
 void MovieListEntry::UpdateSequenceCrc()
 {
-    if (!hash.empty() && sequenceCrc.empty())
-        sequenceCrc = FormatText("%X", Crc32c(hash));
+    if (sequenceCrc.empty())
+        sequenceCrc = GetSequenceCrc(hash);
 }
 
 std::string MovieListEntry::GetFullHash()

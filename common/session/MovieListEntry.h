@@ -90,6 +90,7 @@ struct MovieListEntry {
     float framesPerSecond = 0;
     int64_t fileSize = 0;
     std::string codecName;
+    bool hasEvenSound = false;                 ///< each second of it takes the same room, whatever is heard
     SharedList<int64_t> frameTimes;            ///< in units of durationScale; filled when the media is opened
     SharedList<std::string> embeddedTimecodes; ///< one a frame, for media that has them
     bool hasEmbeddedTimecode = false;
@@ -191,3 +192,6 @@ struct MovieListEntry {
     std::string GetDurationText() const;
     std::string GetTransferStatusText(); ///< each call is a sample for the speed
 };
+
+/// The `sequenceCrc` of media with that hash; empty for none.
+std::string GetSequenceCrc(const std::string& hash);

@@ -196,7 +196,17 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::st
 
 LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) const
 {
-    return LockFirst([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; });
+    if (LockedEntry named = LockFirst([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; }))
+        return named;
+    return LockFirst([&](const MovieListEntry& entry) { return GetSequenceCrc(entry.fullHash) == crc; });
+}
+
+std::string OrderedMovieList::GetNameInSequences(MovieIndex movieIndex) const
+{
+    const LockedEntry item = GetLockedEntry(movieIndex);
+    if (FindEntryBySequenceCrc(item->sequenceCrc)->movieIndex == movieIndex)
+        return item->sequenceCrc;
+    return GetSequenceCrc(item->fullHash);
 }
 
 LockedEntry OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id) const

@@ -85,6 +85,9 @@ public:
     FindMovieIndexesByPath(const std::string& path) const; ///< their file is or was there
     std::vector<MovieIndex> FindMovieIndexesLinkedTo(const std::string& hash) const;
     LockedEntry FindEntryBySequenceCrc(const std::string& crc) const;
+    /// Names the item in the names of sequences: its `sequenceCrc`, or that of its `fullHash` when an earlier
+    /// one has the same. Empty when that is not known.
+    std::string GetNameInSequences(MovieIndex movieIndex) const;
     LockedEntry FindEntryByFtrackAssetVersionId(const std::string& id) const;
     LockedEntry FindEntryByShotgunVersionId(int id) const;
     std::map<MovieIndex, MovieListEntry> CollectEntriesWithHash(const std::string& hash) const;

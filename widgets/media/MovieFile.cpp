@@ -15,6 +15,7 @@ extern "C" {
 #include <cmath>
 #include <cstring>
 #include <fstream>
+#include <span>
 #include <string_view>
 #include <thread>
 
@@ -231,6 +232,22 @@ void MovieFile::CarryPalette(AVPacket& packet)
                  palette.empty() ? nullptr
                                  : av_packet_new_side_data(&packet, AV_PKT_DATA_PALETTE, palette.size()))
         std::ranges::copy(palette, copy);
+}
+
+bool MovieFile::HasEvenSound() const
+{
+    constexpr std::array even = {AV_CODEC_ID_AC3, AV_CODEC_ID_EAC3, AV_CODEC_ID_DTS, AV_CODEC_ID_MP2};
+    const std::span streams(format->streams, format->nb_streams);
+    const auto isSound = [](const AVStream* stream) {
+        return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
+    };
+    const auto isEven = [&](const AVStream* stream) {
+        const AVCodecID codec = stream->codecpar->codec_id;
+        return av_get_bits_per_sample(codec) > 0 || std::ranges::count(even, codec) > 0;
+    };
+    return std::ranges::any_of(streams, isSound) && std::ranges::all_of(streams, [&](const AVStream* stream) {
+               return !isSound(stream) || isEven(stream);
+           });
 }
 
 int MovieFile::GetQuarterTurns() const

@@ -53,6 +53,7 @@ public:
     int GetPixelFormat() const; ///< an AVPixelFormat of FFmpeg
     int GetFrameBytes() const;  ///< of a decoded frame
     std::string GetCodecName() const;
+    bool HasEvenSound() const { return file.HasEvenSound(); }
     MovieFile& GetFile() { return file; }
     /// Milliseconds; -1 when the file does not tell.
     int64_t GetDuration() const { return file.GetDuration(); }

@@ -1,5 +1,6 @@
 #include "widgets/playlist/AddMovietoSequence.h"
 
+#include "common/operations/SequenceMembers.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/playlist/Sequences.h"
@@ -37,10 +38,9 @@ AddMovietoSequence::AddMovietoSequence(wxWindow* parent, SessionFrame& frame,
 std::vector<std::string> AddMovietoSequence::GetChosenMembers() const
 {
     std::vector<std::string> members;
-    for (const MovieIndex movie : list->GetRows().selected) {
-        const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie);
-        if (!item->sequenceCrc.empty())
-            members.push_back(item->sequenceCrc);
-    }
+    for (const MovieIndex movie : list->GetRows().selected)
+        if (const std::string member = NameSequenceMember(*frame.GetSessionController(), movie);
+            !member.empty())
+            members.push_back(member);
     return members;
 }

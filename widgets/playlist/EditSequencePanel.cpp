@@ -193,8 +193,9 @@ void EditSequencePanel::OnReordered(const std::vector<MovieIndex>& order)
 {
     members.clear();
     for (const MovieIndex movie : order)
-        if (const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(movie))
-            members.push_back(item->sequenceCrc);
+        if (const std::string member = frame.GetSessionState()->playList.GetNameInSequences(movie);
+            !member.empty())
+            members.push_back(member);
     RefreshList();
 }
 

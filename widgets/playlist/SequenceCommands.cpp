@@ -23,7 +23,6 @@ static std::vector<std::string> CollectMembers(const CommandTarget& target)
             TellThatMembersAreMissing(target.window);
             return {};
         }
-        playList.ChangeEntry(movie, &MovieListEntry::UpdateSequenceCrc, EntryChange::Incidental);
         const MovieListEntry item = playList.GetEntry(movie);
         if (!item.IsMovie() || item.IsRefFile()) {
             QuorvaneMessageBox(
@@ -32,7 +31,11 @@ static std::vector<std::string> CollectMembers(const CommandTarget& target)
                 "Sequence incompatibility error", target.window);
             return {};
         }
-        members.push_back(item.sequenceCrc);
+        members.push_back(NameSequenceMember(target.Controller(), movie));
+        if (members.back().empty()) {
+            TellThatMembersAreMissing(target.window);
+            return {};
+        }
     }
     if (members.empty())
         QuorvaneMessageBox("There are no valid files to generate a sequence. Only movie files are compatible "

@@ -6,6 +6,7 @@
 #include "widgets/playlist/PlaylistRows.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_set>
 
 std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members)
@@ -21,10 +22,13 @@ std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
                                               const std::vector<std::string>& members,
                                               const std::string& searchText)
 {
+    std::set<MovieIndex> present;
+    for (const std::string& member : members)
+        present.insert(playList.FindEntryBySequenceCrc(member)->movieIndex);
     std::vector<MovieIndex> movies = GetFilteredMovieIndexes(playList, searchText);
     std::erase_if(movies, [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
-        return item->IsRefFile() || !item->IsMovie() || std::ranges::count(members, item->sequenceCrc) > 0;
+        return item->IsRefFile() || !item->IsMovie() || present.contains(movie);
     });
     return movies;
 }

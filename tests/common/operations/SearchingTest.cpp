@@ -83,6 +83,35 @@ TEST_F(Searching, DoesNotTakeOneVersionOfAnUncompressedFilmForAnother)
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/shot_v002.mov");
 }
 
+/// A reel has the same pictures in each language, and sound that is not compressed takes the same room.
+TEST_F(Searching, DoesNotTakeAReelForThatOfAnotherLanguage)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            item.codecName = "H.264";
+            item.hasEvenSound = true;
+            return true;
+        }
+    } reel;
+    session.probe.realProbe = &reel;
+    const std::string ends(1500, ' '), german = ends + "de" + ends, english = ends + "en" + ends;
+    SetContent(0, german);
+    Item(0).fileName = "reel_de.mov";
+    Item(0).remoteInfo.codecName = "H.264";
+    const std::string path = home.Put("media/reel_en.mov", english);
+    ASSERT_EQ(ComputeFileFingerprint(path), Item(0).hash);
+    for (const std::string& told : {std::string(), ComputeFileSha1(home / "theirs")}) {
+        Item(0).fullHash = told;
+        EXPECT_EQ(Search(), "Located 0 media files.");
+        EXPECT_EQ(controller.GetLocator().ClassifyMovieToAdd({.path = path}).kind, FileMatch::New);
+    }
+    home.Put("media/renamed.mov", german);
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/renamed.mov");
+}
+
 TEST_F(Searching, TakesPicturesOnlyWithTheirNames)
 {
     SetContent(0, "10 10 5 film");

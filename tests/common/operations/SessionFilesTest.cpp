@@ -345,6 +345,34 @@ TEST_F(SessionFiles, BoardsStayApartWhereTheirFilesAreMissing)
     }
 }
 
+/// Their pictures are the same, and so is their fingerprint. At home, none of the files is there.
+TEST_F(SessionFiles, AReelInTwoLanguagesStaysTwoWithoutItsFiles)
+{
+    SessionSnapshot saved;
+    for (const char* name : {"reel_de.mov", "reel_en.mov"}) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath(std::string("/studio/") + name);
+        item.hash = std::string(40, 'a');
+        saved.annotations.AddEntry(
+            item.movieIndex, 0,
+            std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255, name));
+    }
+    home.Put("reel.qvj", WriteSessionXml(saved));
+    Program program;
+    for (int time = 0; time < 2; ++time) { // the second may be a colleague's
+        program.Operations().OpenSessionFile(home / "reel.qvj");
+        program.Operations().FinishOpening();
+    }
+    ASSERT_EQ(program.State().playList.GetPlayListSize(), 2);
+    for (const int movie : {0, 1}) {
+        const MovieIndex index = MovieIndex::FromNumber(movie);
+        const LockedStore store = program.State().GetDisplayStore();
+        ASSERT_EQ(store->GetFrameEntries(index, 0).size(), 1u);
+        EXPECT_EQ(store->GetFrameEntries(index, 0)[0]->objectId, saved.movies[movie].fileName);
+    }
+}
+
 TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
 {
     const std::string good =

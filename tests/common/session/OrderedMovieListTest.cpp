@@ -222,6 +222,19 @@ TEST_F(PlayList, LinksItems)
     EXPECT_EQ("a", list.GetLinkedEntry(1)->fileName);
 }
 
+/// Such as the same reel in two languages.
+TEST_F(PlayList, SequencesTellFilmsApartThatBeginAlike)
+{
+    Add("abc");
+    StoredItem(list, 0).SetContent({"alike", "german"});
+    StoredItem(list, 1).SetContent({"alike", "english"});
+    StoredItem(list, 2).SetContent({"alike", ""});
+    EXPECT_EQ(list.GetNameInSequences(0), StoredItem(list, 0).sequenceCrc);
+    EXPECT_EQ(list.FindEntryBySequenceCrc(list.GetNameInSequences(0))->fileName, "a");
+    EXPECT_EQ(list.FindEntryBySequenceCrc(list.GetNameInSequences(1))->fileName, "b");
+    EXPECT_EQ(list.GetNameInSequences(2), "") << "nobody could tell which one is meant";
+}
+
 TEST_F(PlayList, ForgetsEncryptedMedia)
 {
     Add("abc");
