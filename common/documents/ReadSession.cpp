@@ -74,7 +74,9 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
             options.formerContents.push_back(
                 {ReadHash(locator.GetText()), ReadHash(locator.GetTextAttribute("fullHash"))});
         else if (locator.name == "placed")
-            ParseNumber(locator.GetText(), options.placed);
+            ParseNumber(locator.GetText(), options.age.placed);
+        else if (locator.name == "written")
+            ParseNumber(locator.GetText(), options.age.written);
         else if (locator.name == "linkedHash")
             options.linkedHash = ReadHash(locator.GetText());
         else if (locator.name == "url")

@@ -83,12 +83,14 @@ std::string GetAccountText(const MovieListEntry& movie)
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
-    const double placed = movie.HasSharedMedia() ? movie.copy.placed : movie.placed;
+    const FileAge& age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
+    const auto getTime = [](double seconds) { return seconds > 0 ? FormatShortest(seconds) : ""; };
     const std::pair<const char*, std::string> locators[] = {
         {"path", movie.fullPathFileName.empty() ? movie.missingFilePath : movie.fullPathFileName},
         {"shortHash", movie.hash},
         {"fullHash", movie.fullHash},
-        {"placed", placed > 0 ? FormatShortest(placed) : ""},
+        {"placed", getTime(age.placed)},
+        {"written", getTime(age.written)},
         {"linkedHash", movie.linkedHash},
         {"transferAccount", GetAccountText(movie)}};
     xml.Open("locators");

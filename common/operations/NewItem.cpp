@@ -28,7 +28,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const bool isFetched = account && account->MayDifferFromItem();
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
-        item.SetContent({options.hash, options.fullHash, options.placed});
+        item.SetContent({options.hash, options.fullHash, options.age});
     item.formerContents = options.formerContents;
     item.RememberFormerContent({options.hash, options.fullHash});
     if (item.copy.hash.empty())
@@ -116,7 +116,7 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
         return false;
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.SetContent({options.hash, options.fullHash, options.placed});
+    item.SetContent({options.hash, options.fullHash, options.age});
     item.copy = {};
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
     item.uploaded = !item.transferAccount->url.IsEmpty();

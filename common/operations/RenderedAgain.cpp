@@ -29,9 +29,9 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
         return isWhole && !present.fullHash.empty() ? present.fullHash : present.hash;
     if (isWhole && !place.standInHash.empty())
         return savedHash;
-    const auto read = [path = place.path, isWhole, placed = place.placed]() -> std::string {
+    const auto read = [path = place.path, isWhole, age = place.age]() -> std::string {
         const std::string present = ResolveMediaPath(path);
-        if (GetPlacingTime(present) < placed) // this disk has not got the saved one yet
+        if (GetFileAge(present).IsBefore(age)) // this disk has not got the saved one yet
             return "";
         return isWhole ? GetWholeFileHash(present) : ComputeFileFingerprint(present);
     };
@@ -53,7 +53,7 @@ std::string RenameMembers(const std::string& fileName,
 } // namespace
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
-    : path(path), fullHash(item.options.fullHash), placed(item.options.placed),
+    : path(path), fullHash(item.options.fullHash), age(item.options.age),
       standInHash(path == item.path ? item.options.standInHash : "")
 {
 }

@@ -17,7 +17,7 @@ struct MediaPlace {
 
     std::string path;
     std::string fullHash; ///< that everybody's media had then; empty: not known
-    double placed;        ///< likewise
+    FileAge age;          ///< likewise
     /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
     /// fingerprint says nothing about everybody's media.
     std::string standInHash;

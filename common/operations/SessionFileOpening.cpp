@@ -158,7 +158,7 @@ void BelongToRendering(AddMovieOptions& options, const MediaContent& rendering)
         options.standInHash = options.hash;
     options.hash = rendering.hash;
     options.fullHash = rendering.fullHash;
-    options.placed = 0;
+    options.age = {};
     options.differsUnasked = true;
     options.transferAccount.reset();
     options.announcedPath.clear(); // the former media may still lie there
@@ -186,7 +186,7 @@ bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
     const AddMovieOptions& options = item.options;
     const MediaContent& copy = found.entry.copy;
     return !options.hash.empty() && options.standInHash.empty() && CanBeRenderedAgain(item) &&
-           !copy.hash.empty() && copy.placed < options.placed &&
+           !copy.hash.empty() && copy.age.IsBefore(options.age) &&
            !copy.IsSameAs({options.hash, options.fullHash});
 }
 
@@ -212,9 +212,9 @@ NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, Session
 void BringRendering(SessionController& controller, const SessionFileContent::Item& item, const NewItem& read)
 {
     const AddMovieOptions& options = item.options;
-    const MediaContent saved{options.hash, options.fullHash, options.placed};
+    const MediaContent saved{options.hash, options.fullHash, options.age};
     // Former programs noted no time, and no proxies either.
-    if (read.match.kind != FileMatch::Located || options.placed == 0 || !options.standInHash.empty() ||
+    if (read.match.kind != FileMatch::Located || options.age.placed == 0 || !options.standInHash.empty() ||
         !CanBeRenderedAgain(item) || read.entry.copy.IsSameAs(saved))
         return;
     const auto remember = [&](MovieListEntry& known) {

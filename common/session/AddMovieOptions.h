@@ -26,7 +26,7 @@ struct AddMovieOptions {
 
     std::string hash;
     std::string fullHash; ///< of the file with that fingerprint; empty: not known
-    double placed = 0;    ///< likewise
+    FileAge age;          ///< likewise
     std::vector<MediaContent> formerContents;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;

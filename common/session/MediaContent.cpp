@@ -23,19 +23,25 @@ bool MayBeUncompressedPicture(const std::string& path)
     return std::ranges::count(extensions, StringToLower(GetFileExtension(path))) > 0;
 }
 
-double GetPlacingTime(const std::string& path)
+bool FileAge::IsBefore(const FileAge& other) const
+{
+    return placed < other.placed && (written <= other.written || other.written == 0);
+}
+
+FileAge GetFileAge(const std::string& path)
 {
     struct stat link {
     }, file{};
     if (lstat(path.c_str(), &link) != 0 || stat(path.c_str(), &file) != 0)
-        return 0;
-    return static_cast<double>(
-        std::max(link.st_ctim.tv_sec, file.st_ctim.tv_sec)); // a link to the newest version is set anew
+        return {};
+    const auto placed =
+        std::max(link.st_ctim.tv_sec, file.st_ctim.tv_sec); // a link to the newest is set anew
+    return {static_cast<double>(placed), static_cast<double>(file.st_mtim.tv_sec)};
 }
 
 MediaContent ReadMediaContent(const std::string& path)
 {
-    const double placed = WaitForDisk([&] { return GetPlacingTime(path); });
+    const FileAge age = WaitForDisk([&] { return GetFileAge(path); });
     const std::string hash = ComputeFileFingerprint(path);
-    return {hash, !hash.empty() && MayBeUncompressedPicture(path) ? GetWholeFileHash(path) : "", placed};
+    return {hash, !hash.empty() && MayBeUncompressedPicture(path) ? GetWholeFileHash(path) : "", age};
 }

@@ -2,11 +2,20 @@
 
 #include <string>
 
+/// Since when a file has been what it is, in seconds; 0: not known.
+struct FileAge {
+    double placed = 0;  ///< it was put into its place or last written there; a copy has its own time
+    double written = 0; ///< mostly a copy keeps the time of its original
+
+    /// Both times tell it: what a slow line brings late is no newer for that.
+    bool IsBefore(const FileAge& other) const;
+};
+
 /// What a media file holds, as far as that can be told apart without a look at the pictures.
 struct MediaContent {
     std::string hash;     ///< the fingerprint (ComputeFileFingerprint); empty: nothing is known
     std::string fullHash; ///< SHA-1 of the whole file; empty: not known
-    double placed = 0;    ///< GetPlacingTime of the file that it was read from; 0: not known
+    FileAge age;          ///< of the file that it was read from
 
     /// As far as both are known.
     bool IsSameAs(const MediaContent& other) const;
@@ -23,9 +32,7 @@ struct MediaCopy : MediaContent {
 /// boards, scans and their later versions, have the same one when their borders are empty. Tells by the name.
 bool MayBeUncompressedPicture(const std::string& path);
 
-/// When the file was put into its place or last written there, in seconds; 0 when it can't be read. A copy
-/// that keeps the date of its original has its own time.
-double GetPlacingTime(const std::string& path);
+FileAge GetFileAge(const std::string& path); ///< not known when it can't be read
 
 /// Such pictures are read whole, and of other files only the fingerprint. Any thread.
 MediaContent ReadMediaContent(const std::string& path);

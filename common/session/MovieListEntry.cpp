@@ -77,8 +77,8 @@ void MovieListEntry::ComputeHash()
 
 void MovieListEntry::SetContent(const MediaContent& content)
 {
-    if (content.placed != 0 || !content.IsSameAs(GetContent()))
-        placed = content.placed;
+    if (content.age.placed != 0 || !content.IsSameAs(GetContent()))
+        age = content.age;
     if (hash != content.hash)
         sequenceCrc.clear();
     if (hash != content.hash || !content.fullHash.empty())

@@ -49,7 +49,7 @@ struct MovieListEntry {
     std::set<std::string> formerNames; ///< of a sequence, which is named after its films
     std::string hash;                  ///< fingerprint of the content; SetContent sets these four
     std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
-    double placed = 0;                 ///< since then that content has lain somewhere; 0: not known
+    FileAge age;                       ///< of a file with that content, wherever it lies
     std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
     std::vector<MediaContent> formerContents; ///< before the media was rendered again
     std::string linkedHash; ///< `hash` or `fullHash` of the item that this one is compared with; empty: none
@@ -147,7 +147,7 @@ struct MovieListEntry {
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
-    MediaContent GetContent() const { return {hash, fullHash, placed}; } ///< of everybody's media
+    MediaContent GetContent() const { return {hash, fullHash, age}; } ///< of everybody's media
     void SetContent(const MediaContent& content);
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before
     void RememberFormerContent(const MediaContent& former);

@@ -773,13 +773,14 @@ TEST_F(SessionFiles, AFormerCopyAtTheSavedPathDoesNotPassForANewRendering)
     const std::string path = home.Put("studio/comp.mov", "640 480 100 former"),
                       fetched = home.Put("downloads/comp.mov", "640 480 100 new");
     Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
-    const auto open = [&](int secondsLater) {
+    const auto open = [&](int placedLater, int writtenLater) {
         SessionSnapshot saved;
         MovieListEntry& item = saved.movies.emplace_back();
         item.SetFullPath(fetched);
         item.ComputeHash();
         item.fullPathFileName = path;
-        item.copy.placed += secondsLater;
+        item.copy.age.placed += placedLater;
+        item.copy.age.written += writtenLater;
         MovieListEntry sequence;
         sequence.movieIndex = 1;
         sequence.fileName = "cut.ref" + item.sequenceCrc + ".ref";
@@ -793,8 +794,10 @@ TEST_F(SessionFiles, AFormerCopyAtTheSavedPathDoesNotPassForANewRendering)
         EXPECT_EQ(next.State().playList.GetEntry(1).fileName, "cut.ref" + opened.sequenceCrc + ".ref");
         return opened.fullPathFileName;
     };
-    EXPECT_EQ(open(60), fetched);
-    EXPECT_EQ(open(-60), path) << "it was rendered again since";
+    EXPECT_EQ(open(60, 60), fetched);
+    EXPECT_EQ(open(60, 0), fetched) << "some copies have no dates of their own";
+    EXPECT_EQ(open(-60, -60), path) << "it was rendered again since";
+    EXPECT_EQ(open(60, -60), path) << "a slow line had brought the former one to whoever saved the session";
 }
 
 TEST_F(SessionFiles, ABoardIsStillComparedWithTheOneThatWasPaintedOverSince)
