@@ -333,7 +333,8 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
         if (!expected.hash.empty())
             state.playList.ChangeEntry(
                 movie, [&](MovieListEntry& stored) { stored.SetContent(item.copy); }, EntryChange::Look);
-    } else if (item.formerHashes.contains(item.copy.hash)) {
+    } else if (std::ranges::any_of(item.formerContents,
+                                   [&](const MediaContent& former) { return former.IsSameAs(item.copy); })) {
         if (!IsAtPlaceOfStream(item)) { // it was replaced while it was being fetched
             DeleteRefused(path);
             return controller.GetOperations().DownloadMovie(movie);
