@@ -211,11 +211,12 @@ static const char* DescribeBar(const SessionState& state)
                           : "Nothing was drawn: you may not draw in this session.";
 }
 
-/// Whoever wanted to write may begin to type now.
+/// Whoever wanted to write may begin to type now. Who may not draw can't choose the text tool before.
 void MovieInput::Refuse(const char* reason)
 {
+    const SessionState& state = *controller->GetState();
     controller->GetStatusText().SetStatusText(reason, {128, 0, 0});
-    if (controller->GetState()->drawingTool == Tool_Text)
+    if (state.drawingTool == Tool_Text || !MayDraw(state))
         textKeys.NoteRefusedTextBox();
 }
 

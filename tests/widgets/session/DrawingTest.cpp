@@ -786,6 +786,16 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
     Drag({{100, 300}, {200, 300}, {300, 300}});
     EXPECT_FALSE(Find<LineDisplayEntry>());
     EXPECT_FALSE(frame->StateOf(Command_PencilTool).enabled);
+
+    TakeLines();
+    TypeText("mild"); // for a text box: Ctrl+4 has not chosen its tool
+    Type('L', wxMOD_CONTROL);
+    std::vector<std::string> told;
+    WaitFor([&] {
+        std::ranges::move(TakeLines(), std::back_inserter(told));
+        return !told.empty() && told.back().starts_with("LOOP_MODE");
+    });
+    EXPECT_THAT(told, ElementsAre(StartsWith("LOOP_MODE"))) << "a mask, or another in point";
 }
 
 TEST_F(DrawingTest, TheOthersSeeThePointer)
