@@ -60,8 +60,7 @@ bool MediaLocator::Probe(MovieListEntry& item, const std::string& path) const
 void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed)
 {
     // Of a shot some have the EXR frames and others a film, whose numbers mean other colours.
-    const bool isChosen =
-        item.ocioColourSpace != "default" && item.ocioColourSpace != item.GetColourSpaceOfFile();
+    const bool isChosen = HasChosenColourSpace(item);
     item.fullPathFileName = probed.fullPathFileName;
     item.missingFilePath.clear();
     item.mediaKind = probed.mediaKind;

@@ -188,6 +188,22 @@ MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& o
     return item;
 }
 
+bool HasChosenColourSpace(const MovieListEntry& item)
+{
+    return item.ocioColourSpace != "default" && item.ocioColourSpace != item.GetColourSpaceOfFile();
+}
+
+void RestoreProfile(MovieListEntry& item, const AddMovieOptions& options)
+{
+    bool& isForAll = item.colourSettings.applyColourGradingLUTToAllMovies;
+    if (isForAll || !item.ocioLook.empty() || HasChosenColourSpace(item))
+        return;
+    item.ocioLook = options.ocioLook;
+    if (options.ocioColourSpace != "default") // which a missing item has
+        item.ocioColourSpace = options.ocioColourSpace;
+    isForAll = options.colourSettings && options.colourSettings->applyColourGradingLUTToAllMovies;
+}
+
 void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& other)
 {
     if (!other.colourSettings.applyColourGradingLUTToAllMovies)

@@ -33,5 +33,12 @@ NewItem ReadNewItemUnlessSilent(const std::string& given, const AddMovieOptions&
 /// The item without a look at the disk: its file counts as missing.
 MovieListEntry DescribeNewItem(const std::string& path, const AddMovieOptions& options);
 
+/// Somebody has chosen it; it is not the one that its file begins with.
+bool HasChosenColourSpace(const MovieListEntry& item);
+
+/// Gives an item of the session the colour space and the look that this user had saved for it. The others do
+/// not send them, so they are lost when a session is joined again. What the user has chosen since then stays.
+void RestoreProfile(MovieListEntry& item, const AddMovieOptions& options);
+
 /// Where the other item has its colour space, look and LUT file for all, the item takes them.
 void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& other);

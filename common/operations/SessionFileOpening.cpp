@@ -387,8 +387,9 @@ void SessionFileOpening::AddItems(double milliseconds)
         RequestNumbers();
     if (isWhole)
         state.ForgetWorkSince(before);
-    if (items.empty()) // the frame that is shown may have got drawings and notes
-        controller.GetView().OnSessionChange(SessionChange::Drawings);
+    if (items.empty()) // the frame that is shown may have got drawings, notes and a look
+        for (const SessionChange change : {SessionChange::Drawings, SessionChange::Colours})
+            controller.GetView().OnSessionChange(change);
     if (!items.empty() && !isWaiting)
         next.Request();
 }

@@ -225,8 +225,11 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
 {
     if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
         return;
-    State().playList.ChangeEntry(
-        movie, [&](MovieListEntry& item) { AdoptTrackerIds(item, options); }, EntryChange::Incidental);
+    const auto adopt = [&](MovieListEntry& item) {
+        AdoptTrackerIds(item, options);
+        RestoreProfile(item, options);
+    };
+    State().playList.ChangeEntry(movie, adopt, EntryChange::Incidental);
     if (!trackerRecords.empty()) // a comparison may have waited for what the item is now
         LinkMovie();
     if (options.annotations)

@@ -1180,6 +1180,37 @@ TEST_F(SessionFiles, OpenedAgainTheyLeaveNotesChatAndGroupsAsTheyAre)
     EXPECT_EQ(after, members);
 }
 
+/// The others never get them, so a room does not give them back. What was chosen since then stays.
+TEST_F(SessionFiles, GiveLooksAndColourSpacesBackToWhoHasJoinedAgain)
+{
+    SessionSnapshot saved;
+    MovieListEntry& item = saved.movies.emplace_back();
+    item.SetFullPath(home.Put("comp.mov", "640 480 100"));
+    item.ComputeHash();
+    item.movieIndex = 0;
+    item.ocioLook = "night";
+    item.ocioColourSpace = "ACEScct";
+    item.colourSettings.applyColourGradingLUTToAllMovies = true;
+    home.Put("saved.qvj", WriteSessionXml(saved));
+    using Profile = std::tuple<std::string, std::string, bool>; // colour space, look, for all items
+    const Profile own{"ACEScct", "night", true};
+    for (const auto& [before, after] : {std::pair(Profile("default", "", false), own),
+                                        {{"sRGB", "", false}, own},
+                                        {{"sRGB", "warm", false}, {"sRGB", "warm", false}},
+                                        {{"raw", "", false}, {"raw", "", false}},
+                                        {{"sRGB", "", true}, {"sRGB", "", true}}}) {
+        state.playList.AddRemoteMovies({{-1, "comp.mov", item.hash, 0}});
+        state.playList.SetPlayList({0});
+        bool& isForAll = Item(0).colourSettings.applyColourGradingLUTToAllMovies;
+        std::tie(Item(0).ocioColourSpace, Item(0).ocioLook, isForAll) = before;
+        view.changes.clear();
+        ASSERT_EQ(operations.OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_EQ(Profile(Item(0).ocioColourSpace, Item(0).ocioLook, isForAll), after);
+        EXPECT_THAT(view.changes, testing::Contains(SessionChange::Colours));
+    }
+}
+
 /// The history of a room tells no time of its messages.
 TEST_F(SessionFiles, DoNotRepeatTheChatForWhoHasJoinedAgain)
 {
