@@ -23,7 +23,7 @@ KnownMedia::KnownMedia(const OrderedMovieList& playList)
 
 const KnownMedia::Media* KnownMedia::Find(const AddMovieOptions& saved) const
 {
-    const MediaContent content{saved.hash, saved.fullHash};
+    const MediaContent content = saved.GetContent();
     const auto rate = [&](const Media& each) {
         const bool isWhole = !content.fullHash.empty() && each.content.fullHash == content.fullHash;
         return std::tuple(isWhole, each.fileName == saved.fileName, each.isPresent);

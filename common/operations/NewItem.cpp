@@ -28,9 +28,9 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const bool isFetched = account && account->MayDifferFromItem();
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
-        item.SetContent({options.hash, options.fullHash, options.age});
+        item.SetContent(options.GetContent());
     item.formerContents = options.formerContents;
-    item.RememberFormerContent({options.hash, options.fullHash});
+    item.RememberFormerContent(options.GetContent());
     if (item.copy.hash.empty())
         item.copy.hash = options.standInHash;
     item.copy.differsUnasked = options.differsUnasked;
@@ -70,7 +70,7 @@ void SetAccount(MovieListEntry& item, const AddMovieOptions& options)
         return;
     }
     item.transferAccount = account;
-    const bool isThere = options.hash.empty() || item.GetContent().IsSameAs({options.hash, options.fullHash});
+    const bool isThere = options.hash.empty() || item.GetContent().IsSameAs(options.GetContent());
     item.uploaded = isThere; // else the server has a former rendering
 }
 
@@ -116,7 +116,7 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
         return false;
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.SetContent({options.hash, options.fullHash, options.age});
+    item.SetContent(options.GetContent());
     item.copy = {};
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
     item.uploaded = !item.transferAccount->url.IsEmpty();

@@ -24,12 +24,12 @@ namespace
 /// Of the whole file, if the saved one is.
 std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash)
 {
-    const bool isWhole = savedHash == place.fullHash;
+    const bool isWhole = savedHash == place.saved.fullHash;
     if (const MediaContent& present = place.present; !present.hash.empty())
         return isWhole && !present.fullHash.empty() ? present.fullHash : present.hash;
     if (isWhole && !place.standInHash.empty())
         return savedHash;
-    const auto read = [path = place.path, isWhole, age = place.age]() -> std::string {
+    const auto read = [path = place.path, isWhole, age = place.saved.age]() -> std::string {
         const std::string present = ResolveMediaPath(path);
         if (GetFileAge(present).IsBefore(age)) // this disk has not got the saved one yet
             return "";
@@ -53,7 +53,7 @@ std::string RenameMembers(const std::string& fileName,
 } // namespace
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
-    : path(path), fullHash(item.options.fullHash), age(item.options.age),
+    : path(path), saved(item.options.GetContent()),
       standInHash(path == item.path ? item.options.standInHash : "")
 {
 }
@@ -62,7 +62,7 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 {
     AddMovieOptions& options = item.options;
     if (!options.standInHash.empty() && !options.announcedPath.empty()) {
-        const MediaContent saved{options.hash, options.fullHash};
+        const MediaContent saved = options.GetContent();
         options.hash = GetPresentHash({options.announcedPath, item}, options.hash);
         if (options.hash != saved.hash) {
             options.formerContents.push_back(saved);

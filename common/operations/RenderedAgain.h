@@ -16,8 +16,7 @@ struct MediaPlace {
     MediaPlace(const std::string& path, const SessionFileContent::Item& item);
 
     std::string path;
-    std::string fullHash; ///< that everybody's media had then; empty: not known
-    FileAge age;          ///< likewise
+    MediaContent saved; ///< everybody's media then
     /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
     /// fingerprint says nothing about everybody's media.
     std::string standInHash;

@@ -186,8 +186,7 @@ bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
     const AddMovieOptions& options = item.options;
     const MediaContent& copy = found.entry.copy;
     return !options.hash.empty() && options.standInHash.empty() && CanBeRenderedAgain(item) &&
-           !copy.hash.empty() && copy.age.IsBefore(options.age) &&
-           !copy.IsSameAs({options.hash, options.fullHash});
+           !copy.hash.empty() && copy.age.IsBefore(options.age) && !copy.IsSameAs(options.GetContent());
 }
 
 NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, SessionController& controller)
@@ -212,9 +211,9 @@ NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, Session
 void BringRendering(SessionController& controller, const SessionFileContent::Item& item, const NewItem& read)
 {
     const AddMovieOptions& options = item.options;
-    const MediaContent saved{options.hash, options.fullHash, options.age};
+    const MediaContent saved = options.GetContent();
     // Former programs noted no time, and no proxies either.
-    if (read.match.kind != FileMatch::Located || options.age.placed == 0 || !options.standInHash.empty() ||
+    if (read.match.kind != FileMatch::Located || saved.age.placed == 0 || !options.standInHash.empty() ||
         !CanBeRenderedAgain(item) || read.entry.copy.IsSameAs(saved))
         return;
     const auto remember = [&](MovieListEntry& known) {

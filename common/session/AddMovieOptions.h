@@ -27,6 +27,7 @@ struct AddMovieOptions {
     std::string hash;
     std::string fullHash; ///< of the file with that fingerprint; empty: not known
     FileAge age;          ///< likewise
+    MediaContent GetContent() const { return {hash, fullHash, age}; }
     std::vector<MediaContent> formerContents;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
