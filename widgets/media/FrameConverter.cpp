@@ -35,6 +35,9 @@ bool IsFullRange(const AVFrame& frame, ColourRange colourRange)
     return colourRange == ColourRange_AsInFile ? HasFullRange(frame) : colourRange == ColourRange_Full;
 }
 
+/// They wait for the screen, or have just been there.
+constexpr int usualPictures = 32;
+
 struct ScalerDeleter {
     void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
 };
@@ -44,7 +47,7 @@ struct ScalerDeleter {
 struct FrameConverter::State {
     explicit State(const Options& options)
         : options(options), pitch((options.width * 4 + rowAlignment - 1) / rowAlignment * rowAlignment),
-          pool(static_cast<size_t>(pitch) * options.height + rowAlignment)
+          pool(static_cast<size_t>(pitch) * options.height + rowAlignment, usualPictures)
     {
         if (options.quarterTurns == 0)
             return;

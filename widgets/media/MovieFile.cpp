@@ -404,10 +404,10 @@ bool MovieFile::SeekToStart()
            seek(start, AVSEEK_FLAG_BACKWARD) || seek(0, AVSEEK_FLAG_BYTE);
 }
 
-std::optional<int64_t> MovieFile::FindKey(int64_t stamp) const
+bool MovieFile::HasKeyBetween(int64_t after, int64_t stamp) const
 {
     if (order)
-        return order->GetPackets()[order->FindKey(stamp)].stamp;
+        return order->GetPackets()[order->FindKey(stamp)].stamp > after;
     const AVIndexEntry* entry = avformat_index_get_entry_from_timestamp(picture, stamp, AVSEEK_FLAG_BACKWARD);
-    return entry ? std::optional(entry->timestamp) : std::nullopt;
+    return !entry || entry->timestamp > after;
 }

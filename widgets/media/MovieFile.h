@@ -66,8 +66,9 @@ public:
     /// knows it.
     bool SeekTo(int64_t stamp);
     bool SeekToStart(); ///< to the first packet, which may lie before the first frame that is shown
-    /// The last time up to this one from which decoding can begin; nothing when the format does not tell.
-    std::optional<int64_t> FindKey(int64_t stamp) const;
+    /// Whether decoding could begin anywhere after the first time, up to the second. True when the format
+    /// does not tell.
+    bool HasKeyBetween(int64_t after, int64_t stamp) const;
 
 private:
     struct MemorySource;

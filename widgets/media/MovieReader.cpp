@@ -44,6 +44,8 @@ struct MovieReader::Decoder {
     int64_t end = INT64_MAX;           ///< what is decoded from this time on is for no wanted frame
     int passage = 0;
     int passageStart = 0;
+    int lastKey = 0; ///< given to the decoder, which still holds some frames before it
+    int keyBefore = 0;
 
     void ClearPackets()
     {
@@ -456,6 +458,8 @@ bool MovieReader::Send()
     // What no other frame needs can be left out on the way to the wanted one.
     const bool isWanted = GetIndex(*packet) >= decoder->wantedFrom || !CanLeaveOutFrames(*codec);
     codec->skip_frame = isWanted ? AVDISCARD_DEFAULT : AVDISCARD_NONREF;
+    if (CanBeginWith(*packet))
+        decoder->keyBefore = std::exchange(decoder->lastKey, GetIndex(*packet));
     // Not earlier: a film that is only opened has many packets read and few decoded.
     MoveToOwnPages(*packet);
     avcodec_send_packet(codec, packet.get()); // a damaged one is left out
@@ -497,8 +501,8 @@ MovieFrame MovieReader::MakeFrame(const AVFrame& picture) const
     frame.time = GetFrameTime(frame.index);
     frame.duration = GetFrameTime(frame.index + 1) - frame.time;
     frame.passage = decoder->passage;
-    if (const std::optional<int64_t> key = file.FindKey((*stamps)[frame.index]))
-        frame.way = std::max(frame.index - GetIndex(*key), 0);
+    const int key = frame.index < decoder->lastKey ? decoder->keyBefore : decoder->lastKey;
+    frame.way = std::max(frame.index - key, 0);
     frame.picture = std::shared_ptr<const AVFrame>(av_frame_clone(&picture), FfmpegDeleter());
     return frame;
 }
@@ -626,8 +630,8 @@ bool MovieReader::IsOnTheWay(int frame) const
     const auto isReached = [&](const PacketPointer& packet) { return GetIndex(*packet) >= frame; };
     if (std::any_of(decoder->packets.begin(), decoder->packets.end(), isReached))
         return true;
-    const std::optional<int64_t> key = file.FindKey((*stamps)[frame]);
-    return !decoder->draining && key && *key <= (*stamps)[decoder->kept.back().index];
+    const int64_t from = (*stamps)[decoder->kept.back().index];
+    return !decoder->draining && !file.HasKeyBetween(from, (*stamps)[frame]);
 }
 
 /// Decodes on until the frame comes, or the first one after it.

@@ -21,7 +21,7 @@ struct MovieFrame {
     double time = 0; ///< milliseconds from the first frame
     double duration = 0;
     int passage = 0;
-    int way = 0; ///< frames that a jump has to decode before it, as far as the format tells
+    int way = 0; ///< frames that a jump has to decode before it
     std::shared_ptr<const AVFrame> picture;
 
     explicit operator bool() const { return picture != nullptr; }

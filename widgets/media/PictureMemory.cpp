@@ -58,18 +58,13 @@ int64_t GetFreeMemory()
     return place == std::string::npos ? 0 : std::atoll(memory.c_str() + place + name.size()) * 1024;
 }
 
-/// The system gives new pages when the memory is written again.
-static void GivePagesBack(const AVFrame& picture)
+void GivePagesBack(const AVBufferRef& buffer)
 {
     constexpr size_t page = 4096;
-    for (AVBufferRef* const buffer : picture.buf) {
-        if (!buffer || av_buffer_get_ref_count(buffer) > 1)
-            continue; // somebody still needs the picture
-        void* start = buffer->data;
-        size_t size = buffer->size;
-        if (std::align(page, page, start, size))
-            madvise(start, size / page * page, MADV_DONTNEED);
-    }
+    void* start = buffer.data;
+    size_t size = buffer.size;
+    if (av_buffer_get_ref_count(&buffer) == 1 && std::align(page, page, start, size))
+        madvise(start, size / page * page, MADV_DONTNEED);
 }
 
 std::shared_ptr<const AVFrame> GiveBackAfterUse(const AVFrame& picture)
@@ -78,7 +73,10 @@ std::shared_ptr<const AVFrame> GiveBackAfterUse(const AVFrame& picture)
     if (!copy)
         throw std::bad_alloc();
     return {copy, [](AVFrame* frame) {
-                GivePagesBack(*frame);
+                for (const AVBufferRef* const buffer : frame->buf) {
+                    if (buffer)
+                        GivePagesBack(*buffer);
+                }
                 av_frame_free(&frame);
             }};
 }

@@ -1,5 +1,7 @@
 #include "widgets/media/PixelPool.h"
 
+#include "widgets/media/PictureMemory.h"
+
 extern "C" {
 #include <libavutil/buffer.h>
 }
@@ -38,8 +40,9 @@ static AVBufferRef* Allocate(size_t size)
     return buffer;
 }
 
-PixelPool::PixelPool(size_t size)
-    : pool(av_buffer_pool_init(size, &Allocate), [](AVBufferPool* pool) { av_buffer_pool_uninit(&pool); })
+PixelPool::PixelPool(size_t size, int usual)
+    : pool(av_buffer_pool_init(size, &Allocate), [](AVBufferPool* pool) { av_buffer_pool_uninit(&pool); }),
+      usual(usual)
 {
 }
 
@@ -50,7 +53,10 @@ std::shared_ptr<unsigned char> PixelPool::Get() const
     AVBufferRef* buffer = av_buffer_pool_get(pool.get());
     if (!buffer)
         return nullptr;
-    return {buffer->data, [buffer](unsigned char*) {
+    ++*used;
+    return {buffer->data, [buffer, used = used, usual = usual](unsigned char*) {
+                if ((*used)-- > usual)
+                    GivePagesBack(*buffer);
                 AVBufferRef* reference = buffer;
                 av_buffer_unref(&reference);
             }};

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <cstddef>
+#include <limits>
 #include <memory>
 
 struct AVBufferPool;
@@ -10,7 +12,8 @@ struct AVBufferPool;
 class PixelPool
 {
 public:
-    explicit PixelPool(size_t size);
+    /// Where somebody keeps more pictures than usual, the memory of what is dropped goes back to the system.
+    explicit PixelPool(size_t size, int usual = std::numeric_limits<int>::max());
     ~PixelPool(); ///< what was given out stays valid
 
     /// Comes back when the last copy of the pointer is gone. Null when there is no more memory.
@@ -18,4 +21,6 @@ public:
 
 private:
     std::unique_ptr<AVBufferPool, void (*)(AVBufferPool*)> pool;
+    const int usual;
+    const std::shared_ptr<std::atomic<int>> used = std::make_shared<std::atomic<int>>(0);
 };

@@ -564,6 +564,22 @@ TEST(MovieReader, AJumpToTheEndDecodesFromTheLastKeyFrame)
     EXPECT_EQ(ReadNumber(film.Next()), 204);
 }
 
+TEST(MovieReader, AFrameTellsHowFarItLiesBehindItsKeyFrame)
+{
+    const TestHome home;
+    for (const char* const name : {"a.mp4", "a.ts"}) { // the second has no list of them
+        ASSERT_TRUE(
+            MakeFilm(home / name, {.frames = 90, .encoding = "-c:v libx264 -g 30 -bf 3 -sc_threshold 0"}));
+        MovieReader film(4);
+        ASSERT_TRUE(film.Open(home / name, {}));
+        for (const int begin : {0, 50}) {
+            EXPECT_EQ(film.Seek(begin).way, begin % 30);
+            for (int frame = begin + 1; frame < 90; ++frame)
+                EXPECT_EQ(film.Next().way, frame % 30) << name << " " << frame;
+        }
+    }
+}
+
 TEST(MovieReader, APictureInTwoHalvesIsOneFrame)
 {
     const TestHome home;
