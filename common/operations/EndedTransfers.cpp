@@ -276,15 +276,6 @@ static bool MayDifferUnasked(const MovieListEntry& item, const std::string& path
     return item.encryptedTransfer && (IsOnTracker(item) || announced <= 0 || GetFileSize(path) == announced);
 }
 
-/// Everybody's film was the one at the tracker's address, and now that is another one. An enciphered film, or
-/// one with a watermark, tells nothing.
-static bool WasReplacedOnTracker(const MovieListEntry& item)
-{
-    const FileTransferAccount& account = *item.transferAccount;
-    return item.uploaded && IsOnTracker(item) && !account.encryptFiles &&
-           !dynamic_cast<const SafeStreamAccount*>(&account);
-}
-
 void EndedTransfers::ReadDownload(const MovieListEntry& item)
 {
     const std::string path = item.transferStream->GetLocalPath(item.transferFileIndex);
@@ -327,23 +318,34 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
     item.copy = film.entry.copy;
     if (item.copy.fullHash.empty())
         item.copy.fullHash = stream->GetReceivedSha1();
-    if (expected.hash.empty() || item.copy.IsSameAs(expected)) {
-        if (film.match.kind == FileMatch::Present && RemoveIfDuplicate(item))
-            return;
-        if (!expected.hash.empty())
-            state.playList.ChangeEntry(
-                movie, [&](MovieListEntry& stored) { stored.SetContent(item.copy); }, EntryChange::Look);
-    } else if (std::ranges::any_of(item.formerContents,
-                                   [&](const MediaContent& former) { return former.IsSameAs(item.copy); })) {
-        if (!IsAtPlaceOfStream(item)) { // it was replaced while it was being fetched
-            DeleteRefused(path);
-            return controller.GetOperations().DownloadMovie(movie);
-        }
-        item.copy.differsUnasked = true;
-    } else if (WasReplacedOnTracker(item)) {
-        return TakeReplacement(item);
-    } else if (!MayDifferUnasked(item, path)) {
-        return ShowInTurn([this, item, path, stream] {
+    if (!expected.hash.empty() && !item.copy.IsSameAs(expected))
+        return TakeDifferentContent(item);
+    if (film.match.kind == FileMatch::Present && RemoveIfDuplicate(item))
+        return;
+    if (!expected.hash.empty())
+        state.playList.ChangeEntry(
+            movie, [&](MovieListEntry& stored) { stored.SetContent(item.copy); }, EntryChange::Look);
+    TakeDownload(item, expected.hash.empty());
+}
+
+/// Everybody knows the item by another one.
+void EndedTransfers::TakeDifferentContent(MovieListEntry item)
+{
+    const std::shared_ptr<IDataStream> stream = item.transferStream;
+    const std::string path = stream->GetLocalPath(item.transferFileIndex);
+    const bool isFormer = std::ranges::any_of(
+        item.formerContents, [&](const MediaContent& former) { return former.IsSameAs(item.copy); });
+    const bool hasNewAddress = !IsAtPlaceOfStream(item) || HasNewLink(item);
+    if (isFormer && item.uploaded && hasNewAddress) { // it was replaced while it was being fetched
+        DeleteRefused(path);
+        controller.GetOperations().DownloadMovie(item.movieIndex);
+    } else if (IsFilmOfTracker(item)) {
+        TakeReplacement(item);
+    } else if (isFormer || MayDifferUnasked(item, path)) {
+        item.copy.differsUnasked = isFormer;
+        TakeDownload(item, false);
+    } else {
+        ShowInTurn([this, item, path, stream] {
             const auto isWaiting = [&] {
                 return state.playList.IsMovieIndexValid(item.movieIndex) &&
                        state.playList.GetEntry(item.movieIndex).transferStream == stream;
@@ -353,7 +355,6 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
                 TakeDownload(item, false);
         });
     }
-    TakeDownload(item, expected.hash.empty());
 }
 
 /// `isNewContent`: nobody knew what the file would hold.

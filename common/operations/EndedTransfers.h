@@ -36,6 +36,7 @@ private:
                            std::vector<std::string> groups);
     void ReadDownload(const MovieListEntry& item);
     void FinishDownload(MovieListEntry item, const NewItem& film);
+    void TakeDifferentContent(MovieListEntry item);
     void TakeDownload(const MovieListEntry& item, bool isNewContent);
     void TakeReplacement(const MovieListEntry& item);
     void TellWhereItIs(const MovieListEntry& item);

@@ -172,11 +172,12 @@ void TellFormerMedia(SessionController& controller, MovieIndex movie, const std:
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
     controller.FetchMedia(movie, false);
     const MovieListEntry item = state.playList.GetEntry(movie);
+    const bool isComing = HasOpenTransfer(item) || (item.uploaded && IsOnTracker(item));
     const auto author = state.participants.find(who);
     const std::string name = author == state.participants.end()
                                  ? "Somebody"
                                  : state.GetParticipantLabel(author->second, ownUserId);
     controller.GetStatusText().SetStatusText(
         name + " has new pictures of " + item.GetDisplayName() +
-        (HasOpenTransfer(item) ? ". They are being downloaded." : ". You see the former ones."));
+        (isComing ? ". They are being downloaded." : ". You see the former ones."));
 }

@@ -158,10 +158,10 @@ void SessionOperations::DownloadFromNewAddress(MovieIndex movie, const FileTrans
 {
     RestartWaitingDownload(movie);
     const MovieListEntry item = State().playList.GetEntry(movie);
-    const bool isReplaced =
-        !former.trackerFileId.empty() && former.trackerFileId != item.transferAccount->trackerFileId;
-    const bool isNewThere = item.uploaded && (isReplaced || item.HasDifferingMedia());
-    if ((item.fullPathFileName.empty() || isNewThere) && !WasDownloadCancelled(item))
+    const bool isReplaced = IsFilmOfTracker(item) && !former.trackerFileId.empty() &&
+                            former.trackerFileId != item.transferAccount->trackerFileId;
+    const bool isRenewed = item.HasDifferingMedia() && item.uploaded;
+    if ((item.fullPathFileName.empty() || isReplaced || isRenewed) && !WasDownloadCancelled(item))
         DownloadMovie(movie);
 }
 

@@ -11,6 +11,7 @@
 #include "common/transfer/IDataStream.h"
 #include "common/transfer/S3Account.h"
 #include "common/transfer/SFTPAccount.h"
+#include "common/transfer/SafeStreamAccount.h"
 
 #include <algorithm>
 #include <ctime>
@@ -20,6 +21,12 @@ bool IsOnTracker(const MovieListEntry& item)
 {
     const FileTransferAccount& account = *item.transferAccount;
     return (account.hostsMedia && !dynamic_cast<const S3Account*>(&account)) || item.accountHostsMedia;
+}
+
+bool IsFilmOfTracker(const MovieListEntry& item)
+{
+    return item.uploaded && IsOnTracker(item) && !item.transferAccount->encryptFiles &&
+           !dynamic_cast<const SafeStreamAccount*>(item.transferAccount.get());
 }
 
 bool HasOpenTransfer(const MovieListEntry& item)

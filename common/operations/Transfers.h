@@ -53,6 +53,9 @@ private:
 
 /// Everybody fetches the item's film unasked from where it lies, and nobody here has put it there.
 bool IsOnTracker(const MovieListEntry& item);
+/// The same, and everybody's film is the one there: when another one lies there, it has been replaced. What
+/// is enciphered here, or gets a watermark on its way, can't tell.
+bool IsFilmOfTracker(const MovieListEntry& item);
 
 /// The item's stream is still at work, or the film that it has brought is still being read.
 bool HasOpenTransfer(const MovieListEntry& item);

@@ -645,16 +645,16 @@ protected:
 
 TEST_F(ReplacedFilm, IsToldByWhoeverFetchesItFirst)
 {
-    for (const bool hasFormer : {true, false}) {
-        if (!hasFormer) // who has just joined
+    for (const std::string& content :
+         {replacement, replacement + " still", film}) { // the artist thinks again
+        if (content.ends_with("still"))                 // who has just joined
             Item(0).fullPathFileName.clear();
-        const std::string content = replacement + (hasFormer ? "" : " still");
         Item(0).transferStream.reset();
         Download(0);
         Receive(content);
         const std::string path = streams.back()->files[0].localPath;
         ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path && Item(0).HasSharedMedia(); }));
-        EXPECT_EQ(Item(0).GetWholeFrameCount(), 7);
+        EXPECT_EQ(Item(0).GetWholeFrameCount(), content == film ? 5 : 7);
         const auto told = std::ranges::find_if(
             Sent(), [](const std::string& line) { return line.starts_with("MOVIE_HASH;0;"); });
         EXPECT_NE(told, Sent().end());

@@ -355,6 +355,9 @@ TEST_F(ShotgunAdding, AFilmThatWasReplacedOnTheSiteIsFetchedOnce)
     session.streams.at(1)->SetStatus(0, DataStreamStatus::Finished);
     Item().transferHandled = true;
     EXPECT_EQ(renew(), 2u);
+    Item().transferAccount->encryptFiles = true;
+    server.Ask(R"(change Version 1 '{"sg_uploaded_movie_mp4":{"type":"Attachment","id":8}}')");
+    EXPECT_EQ(renew(), 2u) << "the user would be asked whether they want other content";
 }
 
 TEST_F(ShotgunAdding, ACancelledDownloadBeginsAgainOnlyWhenTheUserAsksForIt)
