@@ -206,21 +206,21 @@ const std::vector<WrittenCase>& GetWrittenCases()
          "CIRCLE_V26;\"x:3\";3;12;1;0.250000;0.500000;0.750000;1.000000;-99999.000;-99999.000;90",
          "DrawingAdded Circle ann x:3 3 12 0.25 0.5 0.75 1 1 flat"},
         {[](S& s, R r) {
-             Start(s, r, LineDisplayEntry("", 0.5f, 0.25f, 7, 2, "x:4"), {4, 0}, sideways);
+             Start(s, r, LineDisplayEntry("", 0.5f, 0.015625f, 7, 2, "x:4"), {4, 0}, sideways);
          },
-         "LINE_START_V26;\"x:4\";4;0;0.500;0.250;7;2.000;0.500;-0.250;75",
-         "DrawingAdded Line ann x:4 4 0 0.5 0.25 7 2 0.5 -0.25 75"},
-        {[](S& s, R r) { s.SendLineMoveV10(r, "x:4", 0.5f, 0.125f, 1); },
-         "LINE_MOVE_V10;\"x:4\";0.500;0.125;1.0", "LineMove ann x:4 0.5 0.125 1"},
+         "LINE_START_V26;\"x:4\";4;0;0.500000;0.015625;7;2.000;0.500;-0.250;75",
+         "DrawingAdded Line ann x:4 4 0 0.5 0.015625 7 2 0.5 -0.25 75"},
+        {[](S& s, R r) { s.SendLineMoveV10(r, "x:4", 0.5f, 0.015625f, 1); },
+         "LINE_MOVE_V10;\"x:4\";0.500000;0.015625;1.0", "LineMove ann x:4 0.5 0.015625 1"},
         {[](S& s, R r) { s.SendLineMoveV10(r, "x:4", 0.5f, 0.125f, 0.5f); },
-         "LINE_MOVE_V10;\"x:4\";0.500;0.125;0.50", "LineMove ann x:4 0.5 0.125 0.5"},
+         "LINE_MOVE_V10;\"x:4\";0.500000;0.125000;0.50", "LineMove ann x:4 0.5 0.125 0.5"},
         {[](S& s, R r) {
-             Start(s, r, EraseDisplayEntry("", 0.5f, 0.25f, 1, 3, "x:5"), {4, 0}, flat);
+             Start(s, r, EraseDisplayEntry("", 0.5f, 0.015625f, 1, 3, "x:5"), {4, 0}, flat);
          },
-         "ERASER_START_V26;\"x:5\";4;0;0.500;0.250;3.000;-99999.000;-99999.000;90",
-         "DrawingAdded Eraser ann x:5 4 0 0.5 0.25 3 flat"},
-        {[](S& s, R r) { s.SendEraserMove(r, "x:5", 0.5f, 0.125f); }, "ERASER_MOVE;\"x:5\";0.500;0.125",
-         "EraserMove ann x:5 0.5 0.125"},
+         "ERASER_START_V26;\"x:5\";4;0;0.500000;0.015625;3.000;-99999.000;-99999.000;90",
+         "DrawingAdded Eraser ann x:5 4 0 0.5 0.015625 3 flat"},
+        {[](S& s, R r) { s.SendEraserMove(r, "x:5", 0.5f, 0.015625f); },
+         "ERASER_MOVE;\"x:5\";0.500000;0.015625", "EraserMove ann x:5 0.5 0.015625"},
         {[](S& s, R r) {
              Send(s, r, TextDisplayEntry("", box, 5, 6, "Höher!\nBitte", "x:6"), {3, 12}, flat);
          },

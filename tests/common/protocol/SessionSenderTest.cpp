@@ -212,12 +212,13 @@ TEST_F(Sender, ADrawingIsSentAsItWasDrawn)
 
     auto line = std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 5, 2, "x:4");
     line->AddPoint({0.75f, 0.5f, 0.25f}, false);
-    EXPECT_THAT(lines(std::move(line)), ElementsAre("LINE_START_V26;\"x:4\";3;12;0.500;0.500;5;2.000;" + flat,
-                                                    "LINE_MOVE_V10;\"x:4\";0.500;0.500;0.25",
-                                                    "LINE_MOVE_V10;\"x:4\";0.750;0.500;0.25"));
+    EXPECT_THAT(lines(std::move(line)),
+                ElementsAre("LINE_START_V26;\"x:4\";3;12;0.500000;0.500000;5;2.000;" + flat,
+                            "LINE_MOVE_V10;\"x:4\";0.500000;0.500000;0.25",
+                            "LINE_MOVE_V10;\"x:4\";0.750000;0.500000;0.25"));
     auto stroke = std::make_unique<EraseDisplayEntry>("me", 0.5f, 0.5f, 5, 2, "x:5");
     stroke->AddPoint({0.75f, 0.5f, 1}, false);
     EXPECT_THAT(lines(std::move(stroke)),
-                ElementsAre("ERASER_START_V26;\"x:5\";3;12;0.500;0.500;2.000;" + flat,
-                            "ERASER_MOVE;\"x:5\";0.750;0.500"));
+                ElementsAre("ERASER_START_V26;\"x:5\";3;12;0.500000;0.500000;2.000;" + flat,
+                            "ERASER_MOVE;\"x:5\";0.750000;0.500000"));
 }

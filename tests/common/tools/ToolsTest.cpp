@@ -76,10 +76,11 @@ TEST_F(Tools, PencilSendsEachNewPlaceOnce)
     for (const float x : {0.2f, 0.3f, 0.2005f, 0.1005f, 0.15f}) // it goes back over itself
         pencil.OnMouseDrag(controller, On({x, 0.1f}, 0, 0.25f));
     pencil.OnMouseUp(controller, On({0.15f, 0.1f}));
-    EXPECT_THAT(TakeLines(),
-                ElementsAre(StartsWith("LINE_START_V26;#0;0;5;0.100;0.100;4294967295;2.000;"),
-                            "LINE_MOVE_V10;#0;0.100;0.100;0.25", "LINE_MOVE_V10;#0;0.200;0.100;0.25",
-                            "LINE_MOVE_V10;#0;0.300;0.100;0.25", "LINE_MOVE_V10;#0;0.150;0.100;0.25"));
+    EXPECT_THAT(
+        TakeLines(),
+        ElementsAre(StartsWith("LINE_START_V26;#0;0;5;0.100000;0.100000;4294967295;2.000;"),
+                    "LINE_MOVE_V10;#0;0.100000;0.100000;0.25", "LINE_MOVE_V10;#0;0.200000;0.100000;0.25",
+                    "LINE_MOVE_V10;#0;0.300000;0.100000;0.25", "LINE_MOVE_V10;#0;0.150000;0.100000;0.25"));
     EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().front().pressure, 0.25f);
 
     controller.GetOperations().Undo(0, 5);
@@ -163,7 +164,7 @@ TEST_F(Tools, AStrokeBeginsAnewWhenASessionFileHasBroughtOthers)
         for (const float x : {0.3f, 0.4f})
             tool->OnMouseDrag(controller, On({x, 0.1f}));
         tool->OnMouseUp(controller, On({0.4f, 0.1f}));
-        EXPECT_THAT(TakeLines(), ElementsAre(StartsWith(keyword + "_START_V26;#0;0;5;0.200;0.100"),
+        EXPECT_THAT(TakeLines(), ElementsAre(StartsWith(keyword + "_START_V26;#0;0;5;0.200000;0.100000"),
                                              StartsWith(keyword + "_MOVE"), StartsWith(keyword + "_MOVE"),
                                              StartsWith(keyword + "_MOVE")));
         EXPECT_EQ(EntryAs<LineDisplayEntry>(state.FindDisplayEntry(begun))->GetPoints().back().x, 0.2f);
