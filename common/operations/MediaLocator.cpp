@@ -271,13 +271,17 @@ static bool IsBeingWritten(const std::string& path)
 }
 
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
-/// have chosen it, with another name and content than the others have.
+/// have chosen it, with another name and content than the others have. An older one is no new rendering: its
+/// disk has not got the known one yet, or a backup lies there.
 std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item)
 {
     const std::string& path = item.missingFilePath;
     const MediaContent content = ReadContent(path);
     const bool isRenderedAgain = !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
-    if (content.hash.empty() || (isRenderedAgain && (item.copy.hash.empty() || IsBeingWritten(path))))
+    const auto mayBeTaken = [&] {
+        return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+    };
+    if (content.hash.empty() || (isRenderedAgain && !mayBeTaken()))
         return {};
     MovieListEntry file = item;
     file.copy = {content};

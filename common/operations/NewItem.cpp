@@ -31,8 +31,8 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
         item.SetContent(options.GetContent());
     item.formerContents = options.formerContents;
     item.RememberFormerContent(options.GetContent());
-    if (item.copy.hash.empty())
-        item.copy.hash = options.standInHash;
+    if (item.copy.hash.empty()) // its disk may be away, or silent
+        item.copy = {GetSavedCopy(options)};
     item.copy.differsUnasked = options.differsUnasked;
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
@@ -117,13 +117,27 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
     item.SetContent(options.GetContent());
-    item.copy = {};
+    item.copy = {GetSavedCopy(options), options.differsUnasked};
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
     item.uploaded = !item.transferAccount->url.IsEmpty();
     return true;
 }
 
 } // namespace
+
+bool CanBeRenderedAgain(const AddMovieOptions& options)
+{
+    const FileTransferAccount* const account = options.transferAccount.get();
+    return !account || (!account->url.IsEmpty() && !account->MayDifferFromItem());
+}
+
+MediaContent GetSavedCopy(const AddMovieOptions& options)
+{
+    if (!options.standInHash.empty())
+        return {.hash = options.standInHash};
+    const bool isKnown = !options.hash.empty() && options.age.placed != 0 && CanBeRenderedAgain(options);
+    return isKnown ? options.GetContent() : MediaContent();
+}
 
 void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options)
 {

@@ -17,6 +17,12 @@ struct NewItem {
     FileMatch match;         ///< whether the session has it
 };
 
+/// A tracker's film has the hash that is saved, whatever lies here.
+bool CanBeRenderedAgain(const AddMovieOptions& options);
+/// What lay at the path of a session file's item then. Empty when that is not known: former programs noted no
+/// time, and no proxies either.
+MediaContent GetSavedCopy(const AddMovieOptions& options);
+
 /// Makes it the item of the trackers that the options name. Where it is a tracker's already, it stays that.
 void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options);
 

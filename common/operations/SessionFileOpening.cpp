@@ -164,13 +164,6 @@ void BelongToRendering(AddMovieOptions& options, const MediaContent& rendering)
     options.announcedPath.clear(); // the former media may still lie there
 }
 
-/// A tracker's film has the hash that is saved, whatever lies here.
-bool CanBeRenderedAgain(const SessionFileContent::Item& item)
-{
-    const FileTransferAccount* const account = item.options.transferAccount.get();
-    return !account || (!account->url.IsEmpty() && !account->MayDifferFromItem());
-}
-
 /// Where the file of everybody's media lies: here, or for what this user had not looked at, elsewhere.
 std::string GetPlaceOfMedia(const SessionFileContent::Item& item)
 {
@@ -183,10 +176,8 @@ std::string GetPlaceOfMedia(const SessionFileContent::Item& item)
 /// not got the saved one yet.
 bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
 {
-    const AddMovieOptions& options = item.options;
-    const MediaContent& copy = found.entry.copy;
-    return !options.hash.empty() && options.standInHash.empty() && CanBeRenderedAgain(item) &&
-           !copy.hash.empty() && copy.age.IsBefore(options.age) && !copy.IsSameAs(options.GetContent());
+    const MediaContent saved = GetSavedCopy(item.options), &copy = found.entry.copy;
+    return !copy.hash.empty() && copy.age.IsBefore(saved.age) && !copy.IsSameAs(saved);
 }
 
 NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, SessionController& controller)
@@ -210,11 +201,9 @@ NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, Session
 /// the new one now: so has everybody.
 void BringRendering(SessionController& controller, const SessionFileContent::Item& item, const NewItem& read)
 {
-    const AddMovieOptions& options = item.options;
-    const MediaContent saved = options.GetContent();
-    // Former programs noted no time, and no proxies either.
-    if (read.match.kind != FileMatch::Located || saved.age.placed == 0 || !options.standInHash.empty() ||
-        !CanBeRenderedAgain(item) || read.entry.copy.IsSameAs(saved))
+    const MediaContent saved = GetSavedCopy(item.options);
+    if (read.match.kind != FileMatch::Located || saved.hash.empty() || !item.options.standInHash.empty() ||
+        read.entry.copy.IsSameAs(saved))
         return;
     const auto remember = [&](MovieListEntry& known) {
         if (!known.fullPathFileName.empty() || !known.GetContent().IsSameAs(saved))
@@ -293,7 +282,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         MediaPlace place(GetPlaceOfMedia(item), item);
         if (same)
             place.present = state.playList.GetLockedEntry(same->movieIndex)->GetContent();
-        else if (place.path.empty() || !CanBeRenderedAgain(item))
+        else if (place.path.empty() || !CanBeRenderedAgain(options))
             continue;
         for (const std::string& hash : {options.hash, options.fullHash})
             if (!hash.empty())

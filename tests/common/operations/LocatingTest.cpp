@@ -1,7 +1,9 @@
 // Items and the files that belong to them on this computer.
 #include "TestSession.h"
 
+#include "common/documents/SessionFile.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
@@ -131,6 +133,48 @@ TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
     EXPECT_THAT(result.notAddedFiles, ElementsAre(path));
     ASSERT_EQ(state.playList.GetPlayListSize(), 4);
     EXPECT_EQ(Item(3).missingFilePath, path);
+}
+
+/// The session is opened before its disk is there, or while that is silent. The film may have been rendered
+/// again overnight, or the disk have an older one.
+TEST_F(Locating, WhatWasSavedIsFoundWhenItsDiskComesBackLate)
+{
+    state.phase = SessionPhase::Local;
+    struct Case {
+        std::string file, saved, later;
+        double age;
+        bool isTaken;
+    };
+    const Case cases[] = {{"lost drive/same.mov", "640 480 100", "640 480 100", 0, true},
+                          {"lost drive/new.mov", "641 480 100", "641 480 168", 0, true},
+                          {"lost drive/old.mov", "642 480 100", "642 480 90", 9, false},
+                          {"silent drive/far.mov", "643 480 100", "643 480 168", 0, true}};
+    for (const auto& [file, content, later, age, isTaken] : cases) {
+        SCOPED_TRACE(file);
+        const std::string path = home.Put(file, content);
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        item.copy.age.placed += age;
+        item.copy.age.written += age;
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        home.Put(file, later);
+        using namespace std::chrono_literals; // long enough ago to be whole
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+
+        isDriveAway = true;
+        std::filesystem::rename(home / "lost drive", home / "away");
+        operations.OpenSessionFile(home / "evening.qvj");
+        operations.FinishOpening();
+        isDriveAway = false;
+        std::filesystem::rename(home / "away", home / "lost drive");
+        const MovieIndex movie = state.playList.GetPlayList().back();
+        ASSERT_EQ(Item(movie).missingFilePath, path);
+        ASSERT_TRUE(WaitFor([&] { return !SelectAnsweringFolders({GetParentDirectory(path)}).empty(); }));
+        EXPECT_EQ(Locate(movie, {}), isTaken ? path : "");
+        EXPECT_EQ(Item(movie).hash == ComputeFileFingerprint(path), isTaken);
+    }
 }
 
 TEST_F(Locating, FindsFilesByTheirContent)
