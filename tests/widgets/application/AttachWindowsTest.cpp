@@ -61,7 +61,7 @@ TEST_F(WholeProgram, EveryCommandIsAttached)
 TEST_F(WholeProgram, CtrlSSavesFromTheWindowsBesideTheSessionToo)
 {
     AddFilm(0, Demo("test_video_1.mov"));
-    const TestHome home;
+    const TestFolder home;
     SessionState& state = *controller->GetState();
     state.sessionFilePath = home / "monday.qvj";
     for (const CommandId panel : {Command_ShowNotes, Command_ViewPlaylist, Command_ViewMinimalPlaylist,

@@ -190,7 +190,7 @@ TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
 {
     controller->GetState()->phase = SessionPhase::Local;
-    TestHome home;
+    const TestFolder home;
     int shade = 0;
     for (const char* const name : {"beauty.0001", "beauty.0002", "beauty.0003", "depth.0001", "depth.0002",
                                    "p01", "p02", "p03"}) { // too few digits for an image sequence
@@ -209,7 +209,7 @@ TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
 TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
 {
     controller->GetState()->phase = SessionPhase::Local;
-    TestHome home;
+    const TestFolder home;
     std::vector<std::string> paths;
     for (int number = 0; number < 500; ++number) {
         wxImage picture(8, 8);

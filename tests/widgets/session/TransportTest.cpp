@@ -173,7 +173,7 @@ TEST_F(TransportTest, WhateverChangesTheRateKeepsTheFrameThatIsSeen)
 
 TEST_F(SessionWindow, AnImageSequenceThatIsLatePausesAtItsPictureAndPlaysOnWithTheOthers)
 {
-    const TestHome home;
+    const TestFolder home;
     for (int number = 1000; number < 1200; ++number)
         std::filesystem::copy(Demo("test_image.jpg"), home / ("a." + std::to_string(number) + ".jpg"));
     AddFilm(0, home / "a.1000.jpg");

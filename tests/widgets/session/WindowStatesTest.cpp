@@ -64,7 +64,7 @@ TEST_F(SessionWindow, AnotherItemLeavesTheKeysToTheWindowThatHasThem)
 TEST_F(SessionWindow, AFilmWhoseDiskGoesAwayIsMissingForTheOthersTooAndComesBackWithIt)
 {
     using testing::AllOf, testing::Contains, testing::Not;
-    const TestHome home;
+    const TestFolder home;
     std::filesystem::create_directory(home / "stick");
     const std::string film = home / "stick/another name.mov";
     std::filesystem::copy_file(Demo("test_video_2.mov"), film);
@@ -111,7 +111,7 @@ static void BreakOpenFiles(const std::string& folder)
 /// It stood still on another frame than the others saw, and nobody was told.
 TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
 {
-    const TestHome home;
+    const TestFolder home;
     std::filesystem::create_directory(home / "stick");
     std::filesystem::copy_file(Demo("test_video_1.mov"), home / "stick/a.mov");
     AddFilm(0, home / "stick/a.mov");
@@ -149,7 +149,7 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
 
 TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
 {
-    const TestHome home;
+    const TestFolder home;
     std::filesystem::create_directory(home / "stick");
     const std::string film = home / "stick/sh0020.mov";
     std::filesystem::copy_file(Demo("test_video_2.mov"), film);
@@ -338,7 +338,7 @@ TEST_F(CutWindow, TheWholeOfASequenceIsWhatIsLeftOfIt)
 
 TEST_F(SessionWindow, AFilmWhoseDiskHasGoneIsShownFromTheCopyThatIsKnown)
 {
-    const TestHome home;
+    const TestFolder home;
     for (const char* const folder : {"stick", "copies"}) {
         std::filesystem::create_directory(home / folder);
         std::filesystem::copy_file(Demo("test_video_1.mov"), home / folder + "/sh0010.mov");
@@ -422,7 +422,7 @@ TEST_F(SessionWindow, WithoutItsServerQuittingAsksAsOffLine)
 TEST_F(SessionWindow, AFolderNamesItsGroupHoweverItIsWritten)
 {
     controller->GetState()->phase = SessionPhase::Local;
-    TestHome home;
+    const TestFolder home;
     home.Put("shots/a.png", "");
     wxImage(8, 8).SaveFile(wxString::FromUTF8(home / "shots/a.png"));
     frame->AddMovies({home / "shots/"}, "");
