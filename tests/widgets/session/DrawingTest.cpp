@@ -326,6 +326,8 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
 
 TEST_F(DrawingTest, AFilmThatIsNotHereYetLetsTheRestOfATextRunNoShortcuts)
 {
+    if (hasThreadSanitizer)
+        GTEST_SKIP() << "the film comes later than anybody waits who goes on typing";
     AddFilm(1, Demo("test_video_2.mov"));
     controller->GetOperations().UnlocateMovie(1);
     const TextDisplayEntry* const note = OpenTextBox();
@@ -446,6 +448,8 @@ TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
 
 TEST_F(DrawingTest, ATextForABoxThatWasDrawnWhileAFilmWasLookedForRunsNoShortcuts)
 {
+    if (hasThreadSanitizer)
+        GTEST_SKIP() << "the film comes later than anybody waits who goes on typing";
     frame->RunCommand(Command_TextTool);
     Window().Hide(); // as when a colleague goes on to a film that nobody has shown here yet
     RunFor(100);

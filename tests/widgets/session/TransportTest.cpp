@@ -329,7 +329,8 @@ TEST_F(TransportTest, KeysLeadThroughAMenuThatIsOpen)
 TEST_F(TransportTest, TheEndOfTheFilmIsTheEndForAll)
 {
     controller->GetOperations().SetPlayState(1, 236);
-    ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 0; }));
+    WaitFor([&] { return communication.lines.size() > 1; });
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
     EXPECT_THAT(TakeStates(), ElementsAre("1", "0 239"));
 }
 

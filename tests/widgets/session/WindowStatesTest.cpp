@@ -476,6 +476,7 @@ TEST_F(SessionWindow, ASequenceNamesTheFilmThatItLacks)
         dialog.EndModal(wxID_CANCEL);
     });
     frame->GetMediaWork().LocateCurrentMedia();
+    WaitFor([&] { return choose.IsDone(); });   // it is looked for first
     StoredItem(state.playList, 1).hash.clear(); // only who has added it can find it
     frame->UpdateUserInterface();
     EXPECT_THAT(getText(), HasSubstr("missing.\nsh0020.mov"));
