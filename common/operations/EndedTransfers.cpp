@@ -416,6 +416,13 @@ bool EndedTransfers::RemoveIfDuplicate(const MovieListEntry& item)
 {
     if (!MayChangePlaylist(state) || state.GetDisplayStore()->HasContentForMovie(item.movieIndex))
         return false;
+    if (item.hash.empty()) { // by it, whoever has added a tracker's version learns which item that is
+        state.playList.ChangeEntry(
+            item.movieIndex, [&](MovieListEntry& stored) { stored.SetContent(item.copy); },
+            EntryChange::Incidental);
+        controller.GetSender().SendMovieHash(controller.GetSessionAddress(), item.movieIndex, item.copy.hash,
+                                             item.copy.fullHash);
+    }
     controller.GetOperations().RemoveMovie(item.movieIndex);
     duplicates.push_back(item.fileName);
     ShowInTurn([this] { TellDuplicates(); });

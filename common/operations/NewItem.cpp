@@ -4,6 +4,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/TrackerIds.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -137,24 +138,6 @@ MediaContent GetSavedCopy(const AddMovieOptions& options)
         return {.hash = options.standInHash};
     const bool isKnown = !options.hash.empty() && options.age.placed != 0 && CanBeRenderedAgain(options);
     return isKnown ? options.GetContent() : MediaContent();
-}
-
-void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options)
-{
-    if (item.shotgunVersionId == -1) {
-        item.shotgunProjectId = options.shotgunProjectId;
-        item.shotgunVersionId = options.shotgunVersionId;
-        item.shotgunPlayListId = options.shotgunPlayListId;
-        item.shotgunSource = options.shotgunSource;
-    }
-    if (item.nimDailiesId == -1) {
-        item.nimDailiesId = options.nimDailiesId;
-        item.nimTaskId = options.nimTaskId;
-    }
-    if (item.ftrackAssetVersionId.empty()) {
-        item.ftrackAssetVersionId = options.ftrackAssetVersionId;
-        item.ftrackResourceId = options.ftrackResourceId;
-    }
 }
 
 std::string ResolveMediaPath(const std::string& given)

@@ -23,9 +23,6 @@ bool CanBeRenderedAgain(const AddMovieOptions& options);
 /// time, and no proxies either.
 MediaContent GetSavedCopy(const AddMovieOptions& options);
 
-/// Makes it the item of the trackers that the options name. Where it is a tracker's already, it stays that.
-void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options);
-
 /// The path that a shortcut or a session file means. Any thread.
 std::string ResolveMediaPath(const std::string& given);
 

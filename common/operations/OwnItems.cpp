@@ -1,7 +1,7 @@
 #include "common/operations/OwnItems.h"
 
 #include "common/foundations/Text.h"
-#include "common/operations/NewItem.h"
+#include "common/operations/TrackerIds.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -25,20 +25,6 @@ std::vector<std::pair<std::string, std::string>> GetMarks(const MovieListEntry& 
     if (const URL& address = item.transferAccount->url; !address.IsEmpty())
         marks.emplace_back(item.fileName, address.GetHostAndPath());
     return marks;
-}
-
-AddMovieOptions GetTrackerIds(const MovieListEntry& item)
-{
-    AddMovieOptions ids;
-    ids.shotgunProjectId = item.shotgunProjectId;
-    ids.shotgunVersionId = item.shotgunVersionId;
-    ids.shotgunPlayListId = item.shotgunPlayListId;
-    ids.shotgunSource = item.shotgunSource;
-    ids.nimDailiesId = item.nimDailiesId;
-    ids.nimTaskId = item.nimTaskId;
-    ids.ftrackAssetVersionId = item.ftrackAssetVersionId;
-    ids.ftrackResourceId = item.ftrackResourceId;
-    return ids;
 }
 
 } // namespace

@@ -11,6 +11,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "common/operations/TrackerIds.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/MovieAnnouncement.h"
@@ -80,7 +81,9 @@ void CompleteCurrentMovie(SessionController& controller, const std::vector<Movie
 void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own)
 {
     const std::vector<MovieIndex> previous = state->playList.GetPlayList();
-    transfers->CancelTransfersOf(Subtract(previous, order));
+    const std::vector<MovieIndex> leaving = Subtract(previous, order);
+    transfers->CancelTransfersOf(leaving);
+    PassOnTrackerIds(state->playList, leaving);
     if (state->playList.SetPlayList(order))
         SignalCentre::GetInstance().Playlist(GetSessionAddress(), previous, state->playList.GetPlayList(),
                                              own);

@@ -4,6 +4,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/TrackerIds.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"
@@ -48,6 +49,7 @@ void SessionOperations::RemoveMovies(const std::vector<MovieIndex>& movies)
         LeaveCurrentMovie(controller, removed);
     }
     controller.GetTransfers().CancelTransfersOf(removed);
+    PassOnTrackerIds(state.playList, removed);
     std::set<std::string> changedGroups;
     for (const MovieIndex movie : removed) {
         UnlinkMoviesLinkedTo(movie);

@@ -428,6 +428,29 @@ TEST_F(TransferTest, ASecondCopyLeavesTheSession)
     EXPECT_TRUE(view.Was("The file a.mov already exists in the playlist, and will have to be removed."));
 }
 
+/// Else nobody could send notes back to a version that the session has from elsewhere. Whoever has fetched it
+/// first removes it, and only the one who has added it knows what the tracker calls it.
+TEST_F(TransferTest, ASecondCopyPassesOnWhatATrackerCallsIt)
+{
+    home.Put("mine.mov", film);
+    const std::string hash = ComputeFileFingerprint(home / "mine.mov");
+    Item(1).fullPathFileName = home / "mine.mov";
+    Item(1).hash = hash;
+    Item(0).hash = "";
+    Item(0).nimDailiesId = Item(0).nimTaskId = 402;
+    Download(0);
+    Receive(film);
+    EXPECT_THAT(Sent(), ElementsAre(StartsWith("MOVIE_HASH;0;16#" + hash), "REMOVE_MOVIE;0"));
+    EXPECT_EQ(Item(1).nimTaskId, 402);
+
+    Item(2).hash = "";
+    Item(2).ftrackAssetVersionId = "version";
+    Say("MOVIE_HASH;2;16#" + hash + ";undefined");
+    Say("PLAYLIST;1;1");
+    EXPECT_FALSE(state.playList.IsMovieIndexValid(2));
+    EXPECT_EQ(Item(1).ftrackAssetVersionId, "version");
+}
+
 TEST_F(TransferTest, ASecondCopyStaysForTheSakeOfItsDrawingsAndOfTheRightsOfGuests)
 {
     home.Put("mine.mov", film);
