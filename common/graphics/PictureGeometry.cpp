@@ -168,7 +168,7 @@ QVPoint<float> MapWindowPoint(float x, float y, const WindowMapping& mapping, co
     float up = (height - (y - area.y)) / height;
     const QVPoint<float> press = mapping.press.value_or(QVPoint<float>{x, y});
     const Extents* view = &mapping.main;
-    if (beside && across > 1) {
+    if (beside && across >= 1) {
         view = &mapping.second;
         across -= 1;
     } else if (stereoBeside && press.x - area.x > width) {

@@ -55,6 +55,7 @@ static const ViewCase viewCases[] = {
     {"compared: left", beside, {1000, 500}, {500, 500}, 0, {250, 125}, {0.5f, 0.75f}},
     {"compared: right", beside, {1000, 500}, {500, 500}, 1, {750, 125}, {0.5f, 0.75f}},
     {"compared: right with bands", beside, {1000, 500}, {500, 250}, 1, {500.5f, 125}, {0.001f, 1}},
+    {"compared: the border is on the right", beside, {1000, 500}, {500, 500}, 1, {500, 125}, {0, 0.75f}},
     {"stacked", stacked, {1000, 500}, {1000, 500}, 1, {250, 125}, {0.25f, 0.75f}},
     {"stereo: left eye", stereoBeside, {1000, 500}, {500, 500}, 0, {250, 250}, {0.5f, 0.5f}},
     {"stereo: right eye", stereoBeside, {1000, 500}, {500, 500}, 1, {600, 400}, {0.2f, 0.2f}},
