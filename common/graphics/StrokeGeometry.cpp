@@ -5,7 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-static constexpr int mostStampsInSegment = 1000; // of a point that comes from far outside
+/// Enough for the thinnest pencil, moved across a wide picture at one go. A point may come from far outside.
+static constexpr int mostStampsInSegment = 5000;
 
 namespace
 {

@@ -201,6 +201,17 @@ TEST_F(AnnotationPainterTest, ATapOfThePenIsADot)
     EXPECT_EQ(Pixel(0.3f, 0.5f), 0xffffff);
 }
 
+/// The pointer jumps when the program is busy while somebody draws.
+TEST_F(AnnotationPainterTest, AQuickStrokeHasNoGap)
+{
+    auto stroke = std::make_unique<LineDisplayEntry>("me", 0.02f, 0.5f, white, 1);
+    stroke->AddPoint({0.98f, 0.5f, 1}, false);
+    store.AddEntry(1, 10, std::move(stroke));
+    Paint();
+    for (const float x : {0.1f, 0.5f, 0.9f})
+        EXPECT_NE(Pixel(x, 0.5f), 0) << x;
+}
+
 TEST_F(AnnotationPainterTest, AGrowingStrokeLooksLikeAFinishedOne)
 {
     const std::string id = Stroke({0.1f, 0.1f}, {0.3f, 0.5f}, 0x80FFFFFF);
