@@ -52,8 +52,9 @@ pid_t StartDisplay()
     int ends[2];
     if (pipe(ends) != 0)
         return -1;
+    // With "-r" no key repeats itself while a slow program has not yet let it go.
     const pid_t server =
-        Start({"Xvfb", "-displayfd", "3", "-screen", "0", "1600x1000x24", "-nolisten", "tcp"}, ends[1]);
+        Start({"Xvfb", "-displayfd", "3", "-screen", "0", "1600x1000x24", "-nolisten", "tcp", "-r"}, ends[1]);
     close(ends[1]);
     std::string number;
     char byte = 0;
