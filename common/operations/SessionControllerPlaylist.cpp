@@ -1,6 +1,8 @@
 // What the others do to the playlist and its items, and what they know of the media.
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/operations/EndedTransfers.h"
+#include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaFiles.h"
@@ -76,6 +78,30 @@ void CompleteCurrentMovie(SessionController& controller, const std::vector<Movie
     }
 }
 
+/// Whoever removes an item is asked about the drawings on it, but not about those that are still on their
+/// way.
+void TellLostDrawings(SessionController& controller, const std::vector<MovieIndex>& removed)
+{
+    SessionState& state = *controller.GetState();
+    const auto isLost = [&](const DrawingsUnderWay::Line& line) {
+        const IDisplayEntry* const drawing = line.isAdded ? state.FindDisplayEntry(line.objectId) : nullptr;
+        return drawing && std::ranges::count(removed, drawing->place.movieIndex) > 0;
+    };
+    const auto& lines = state.drawingsUnderWay.GetLines();
+    const auto lost = std::ranges::find_if(lines, isLost);
+    if (lost == lines.end())
+        return;
+    const MovieIndex movie = state.FindDisplayEntry(lost->objectId)->place.movieIndex;
+    RunLater([session = controller.weak_from_this(),
+              name = state.playList.GetLockedEntry(movie)->GetDisplayName()] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            open->GetView().Prompts().ShowMessage(
+                "Another participant has removed \"" + name +
+                    "\" from the playlist before your last drawings on it reached the others.",
+                "Your last drawings are no longer in the session.");
+    });
+}
+
 } // namespace
 
 void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& order, bool own)
@@ -84,6 +110,7 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
     const std::vector<MovieIndex> leaving = Subtract(previous, order);
     transfers->CancelTransfersOf(leaving);
     PassOnTrackerIds(state->playList, leaving);
+    TellLostDrawings(*this, leaving);
     if (state->playList.SetPlayList(order))
         SignalCentre::GetInstance().Playlist(GetSessionAddress(), previous, state->playList.GetPlayList(),
                                              own);

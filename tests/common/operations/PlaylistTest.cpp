@@ -16,8 +16,12 @@
 #include "common/transfer/HTTPAccount.h"
 #include "tests/support/StoredItem.h"
 
+using testing::Contains;
+using testing::Each;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::StartsWith;
 
 namespace
@@ -315,6 +319,26 @@ TEST_F(Playlist, FollowsTheServersOrder)
     EXPECT_EQ(state.currentMovieIndex, -1) << "it was removed by somebody else";
     EXPECT_THAT(view.changes, testing::Contains(SessionChange::Drawings));
     EXPECT_EQ(view.changes.front(), SessionChange::Everything) << "first it is let go of";
+}
+
+/// Whoever has removed the item had not seen them, and nobody else has a copy.
+TEST_F(Playlist, TellsOfOwnDrawingsThatAnItemHasTakenAlong)
+{
+    AddItems(3);
+    const auto draw = [&](MovieIndex movie) {
+        auto circle = std::make_unique<CircleDisplayEntry>(own, QVBox2<float>{0, 0, 1, 1}, 255);
+        const std::string id = state.AddDisplayEntry(movie, 5, std::move(circle)).objectId;
+        state.drawingsUnderWay.Sent({.objectId = id, .isAdded = true});
+        return id;
+    };
+    state.drawingsUnderWay.Confirm(draw(1), true);
+    draw(2);
+    Say("PLAYLIST;2;0;2");
+    RunQueue();
+    EXPECT_THAT(view.calls, Each(Not(HasSubstr("last drawings")))) << "the others had them";
+    Say("PLAYLIST;1;0");
+    RunQueue();
+    EXPECT_THAT(view.calls, Contains(HasSubstr("\"c\" from the playlist before your last drawings")));
 }
 
 TEST_F(Playlist, SelectsTheItemThatIsWaitedFor)
