@@ -180,7 +180,9 @@ bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
     return !copy.hash.empty() && copy.age.IsBefore(saved.age) && !copy.IsSameAs(saved);
 }
 
-NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, SessionController& controller)
+/// `isNamedByWhole`: links or sequences of the session file name the item by the hash of its whole file.
+NewItem ReadItem(SessionFileContent::Item item, bool isNamedByWhole, const SavedMedia& media,
+                 SessionController& controller)
 {
     FollowRenderedMedia(item, media);
     const bool isElsewhere = item.path.empty();
@@ -192,6 +194,8 @@ NewItem ReadItem(SessionFileContent::Item item, const SavedMedia& media, Session
     // If it is silent, the items behind this one do not wait for it.
     if (!found || IsFormerCopy(*found, item))
         return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+    if (isNamedByWhole && !found->entry.fullPathFileName.empty())
+        found->entry.GetFullHash();
     if (!found->path.empty())
         found->match = controller.GetLocator().ClassifyMovieToAdd(*found, item.options);
     return *std::move(found);
@@ -303,13 +307,22 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
 /// and may lie on a silent drive.
 void SessionFileOpening::ReadAhead(const KnownMedia& known)
 {
-    for (Item& item : items)
-        if (!known.IsAt(item.options.hash, item.path) &&
-            !(item.path.empty() && GetPlaceOfMedia(item).empty()))
-            ReadSoon(reading, item,
-                     [item = SessionFileContent::Item(item), media = media, &controller = controller] {
-                         return ReadItem(item, *media, controller);
-                     });
+    std::set<std::string> names; // in links and sequences
+    for (const Item& item : items) {
+        names.insert(item.options.linkedHash);
+        for (const std::string& member : GetSequenceMembers(item.options.fileName))
+            names.insert(member);
+    }
+    names.erase("");
+    for (Item& item : items) {
+        if (known.IsAt(item.options.hash, item.path) || (item.path.empty() && GetPlaceOfMedia(item).empty()))
+            continue;
+        const std::string& whole = item.options.fullHash;
+        const bool isNamedByWhole = names.contains(whole) || names.contains(GetSequenceCrc(whole));
+        ReadSoon(reading, item, [=, this, item = SessionFileContent::Item(item), media = media] {
+            return ReadItem(item, isNamedByWhole, *media, controller);
+        });
+    }
 }
 
 /// On a worker, which then asks for the next step.

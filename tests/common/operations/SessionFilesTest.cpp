@@ -4,6 +4,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/ChatLog.h"
 #include "common/session/MovieAnnotations.h"
@@ -371,6 +372,36 @@ TEST_F(SessionFiles, AReelInTwoLanguagesStaysTwoWithoutItsFiles)
         ASSERT_EQ(store->GetFrameEntries(index, 0).size(), 1u);
         EXPECT_EQ(store->GetFrameEntries(index, 0)[0]->objectId, saved.movies[movie].fileName);
     }
+}
+
+/// Their fingerprint is the same, so the second one is named by its whole content.
+TEST_F(SessionFiles, FilmsThatBeginAlikeAreStillComparedAndInTheirSequence)
+{
+    SessionSnapshot saved;
+    const std::string ends(1500, ' ');
+    for (const char* name : {"sh010.mov", "sh020.mov", "cut.mov", "both"}) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        if (item.movieIndex == MovieIndex::FromNumber(3))
+            continue;
+        item.SetFullPath(home.Put(std::string("films/") + name, "640 480 100" + ends + name + ends));
+        item.ComputeHash();
+        item.GetFullHash();
+    }
+    ASSERT_EQ(saved.movies[0].hash, saved.movies[1].hash);
+    saved.movies[2].linkedHash = saved.movies[1].fullHash;
+    saved.movies[3].SetFullPath("both.ref" + GetSequenceCrc(saved.movies[0].hash) + "," +
+                                GetSequenceCrc(saved.movies[1].fullHash) + ".ref");
+    home.Put("films.qvj", WriteSessionXml(saved));
+    Program program;
+    program.Operations().OpenSessionFile(home / "films.qvj");
+    program.Operations().FinishOpening();
+    const OrderedMovieList& playList = program.State().playList;
+    ASSERT_EQ(playList.GetPlayListSize(), 4);
+    EXPECT_EQ(playList.GetLinkedEntry(2)->fileName, "sh020.mov");
+    const auto members = FindSequenceMembers(*program.session.controller, playList.GetEntry(3).fileName);
+    ASSERT_EQ(members.size(), 2u);
+    EXPECT_EQ(members[1].path, home / "films/sh020.mov");
 }
 
 TEST_F(SessionFiles, WhatStandsBeforeTheDamageIsOpened)
