@@ -33,8 +33,7 @@ NimExport::NimExport(wxWindow* parent, NIMClient& client, SessionController& con
 void NimExport::ShowExport(NimExportNotes collected)
 {
     if (!isExporting) { // else what is on its way would go out again
-        if (CountUnsentNotes(*notes) > 0)
-            MarkSentNotes(collected, *notes);
+        MarkSentNotes(collected, *notes);
         notes = std::make_shared<NimExportNotes>(std::move(collected));
     }
     dailies.clear();

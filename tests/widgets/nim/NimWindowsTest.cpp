@@ -212,7 +212,11 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     publish("All notes have been exported");
     EXPECT_EQ(server.Ask("count upload"), "3");
 
-    collect(); // all is to be published once more
+    collect();
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("0 new notes will be published."));
+    state.GetDisplayStore()->SetMovieMarker(movie, FrameMarker("me", "Still too dark", "LabelMovie"));
+    collect();
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new notes will be published."));
     WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
     server.Ask("fault hold upload.*Movie");
     const InDialog wait([&](wxDialog& box) {
