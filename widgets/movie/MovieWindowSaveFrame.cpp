@@ -170,8 +170,12 @@ bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize siz
     if (!media.GetFrameBuffer() || IsEmpty(GetFileSize(size)) || !PrepareSaving(size))
         return false;
     scene.frame = scene.items[0].frame = frame;
-    media.SetFrameDirty(true);
-    painter.UploadFrames();
+    if (const int count = source->entry.GetWholeFrameCount(); count > 0 && frame >= count) {
+        painter.ReleaseFrames(); // the media has become shorter: its last picture is not what was drawn on
+    } else {
+        media.SetFrameDirty(true);
+        painter.UploadFrames();
+    }
     painter.Paint(scene, size, false, &drawings);
     lacksColours =
         lacksColours || (scene.coloursShown && !GetOcioConfiguration().GetFailureOf(source->entry).empty());

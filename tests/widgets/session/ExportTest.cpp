@@ -120,6 +120,18 @@ TEST_F(Export, AnItemThatIsNotShownIsSavedAtItsOwnSizeWithItsDrawings)
     EXPECT_EQ(State().currentMovieIndex, 0);
 }
 
+TEST_F(Export, ADrawingBehindTheEndOfAShorterFilmLiesOnNoOtherPicture)
+{
+    AddBars(0, "320x200", 2);
+    Draw(0, 1);
+    Draw(0, 4); // the film was longer
+    const std::vector<SavedFrames::Image> images = FrameSaving(*controller).SaveFrameImage(0, {4, 1}).images;
+    ASSERT_EQ(images.size(), 2u);
+    EXPECT_TRUE(HasColour(images[0].path, 0, 0.5, 0.1, black));
+    EXPECT_TRUE(HasColour(images[0].path, 0, 0.5, 0.75, white));
+    EXPECT_TRUE(HasColour(images[1].path, 0, 0.5, 0.1, {104, 0, 0}));
+}
+
 TEST_F(Export, PixelRatioScaleMirroringAndStereoShapeThePicture)
 {
     AddBars(0, "320x200", 1);
