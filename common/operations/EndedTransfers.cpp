@@ -102,6 +102,9 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
             controller.GetTransfers().WithdrawUpload(movie);
         } else if (status == DataStreamStatus::UnAuthorised && !stream->IsSend() && HasNewLink(item)) {
             controller.GetOperations().DownloadMovie(movie);
+        } else if (status == DataStreamStatus::Error && !stream->IsSend() && item.uploaded &&
+                   !IsAtPlaceOfStream(item)) { // it was uploaded elsewhere meanwhile
+            controller.GetOperations().DownloadMovie(movie);
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
             safeStream->processing = false;
             controller.GetSender().SendMovieAccount(controller.GetSessionAddress(), movie, safeStream);

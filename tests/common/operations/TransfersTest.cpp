@@ -772,6 +772,22 @@ TEST_F(TransferTest, ADownloadWhoseLinkHasRunOutTakesTheNewOne)
     EXPECT_EQ(streams.size(), 2u) << "there is no newer one";
 }
 
+/// The agency may not reach the studio's tracker, and gets the film by FTP.
+TEST_F(TransferTest, ADownloadThatFailsGoesOnFromWhereTheFileWasUploadedMeanwhile)
+{
+    Item(0).transferAccount = CreateAccountForURL(URL("https://tracker/a.mov"));
+    Item(0).uploaded = true;
+    Download(0);
+    SignalCentre::GetInstance().SetAccount("key@rooms", 0,
+                                           WriteAccount(CreateAccountForURL(URL("ftp://host/films/a.mov"))));
+    EXPECT_EQ(streams.size(), 1u) << "it may still come";
+    Finish(*streams[0], 0, DataStreamStatus::Error);
+    ASSERT_EQ(streams.size(), 2u);
+    EXPECT_EQ(streams[1]->account->url.host, "host");
+    Finish(*streams[1], 0, DataStreamStatus::Error);
+    EXPECT_EQ(streams.size(), 2u) << "it is nowhere else";
+}
+
 TEST_F(TransferTest, ADownloadSaysNothingAboutAnotherAddress)
 {
     for (const MovieIndex movie : MovieIndexes{0, 1}) {
