@@ -93,15 +93,22 @@ bool HasAllMembers(SessionState& state, MovieIndex sequence, const std::vector<M
     return true;
 }
 
-bool ConfirmRemovingNotes(SessionFrame& frame, const std::vector<MovieIndex>& movies)
+/// Asks when more goes with the media than the user has chosen: their notes, and the sequences that need it.
+bool ConfirmRemoving(SessionFrame& frame, const std::vector<MovieIndex>& movies, const std::string& sequences)
 {
-    const auto hasNotes = [&frame](MovieIndex movie) {
+    const bool hasNotes = std::any_of(movies.begin(), movies.end(), [&frame](MovieIndex movie) {
         return !ListNotes(*frame.GetSessionState(), movie).empty();
-    };
-    return std::none_of(movies.begin(), movies.end(), hasNotes) ||
-           QuorvaneQuestionBox("Your notes on this media will be removed with it, this action cannot be "
-                               "undone.\n\nDo you wish to continue?",
-                               "Remove Media and Notes.", GetWindowInUse(frame), "Yes", "No")
+    });
+    std::string warning;
+    if (!sequences.empty())
+        warning = "Sequences that will be removed with this media: " + sequences +
+                  ".\n\nTo keep them, take the media out of them first, with Edit Sequence.\n\n";
+    if (hasNotes)
+        warning += "Your notes on this media will be removed with it, this action cannot be undone.\n\n";
+    return warning.empty() ||
+           QuorvaneQuestionBox(warning + "Do you wish to continue?",
+                               hasNotes ? "Remove Media and Notes." : "Remove Media and Sequences.",
+                               GetWindowInUse(frame), "Yes", "No")
                    .answer == QuorvaneQuestionBox::First;
 }
 
@@ -310,15 +317,19 @@ void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
     const auto isRemoved = [&movies](MovieIndex movie) {
         return std::find(movies.begin(), movies.end(), movie) != movies.end();
     };
+    std::string sequences;
     for (const MovieIndex movie : state->playList.GetPlayList()) {
         const bool isSequence = frame.GetSessionController()->GetMedia().IsMovieRefFile(movie);
-        if (isSequence && !isRemoved(movie) && !HasAllMembers(*state, movie, movies))
-            movies.push_back(movie);
+        if (!isSequence || isRemoved(movie) || HasAllMembers(*state, movie, movies))
+            continue;
+        movies.push_back(movie);
+        sequences +=
+            (sequences.empty() ? "" : ", ") + state->playList.GetLockedEntry(movie)->GetDisplayName();
     }
     if (isRemoved(state->currentMovieIndex))
         frame.GetSessionController()->GetOperations().Play(0);
     const std::string room = state->roomAddress;
-    if (!ConfirmRemovingNotes(frame, movies) || !SaveDrawings(frame, movies))
+    if (!ConfirmRemoving(frame, movies, sequences) || !SaveDrawings(frame, movies))
         return;
     // While the user was asked, another session may have come, or the right may have gone.
     if (state->roomAddress == room && MayChangePlaylist(*state))

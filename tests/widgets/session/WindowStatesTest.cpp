@@ -670,7 +670,7 @@ TEST_F(SessionWindow, NobodyIsAskedToSaveDrawingsThatWereUndone)
     EXPECT_FALSE(state.playList.IsMovieIndexValid(0));
 }
 
-TEST_F(SessionWindow, ASequenceGoesWithItsMemberAfterOneQuestion)
+TEST_F(SessionWindow, ASequenceGoesWithItsMemberWhenTheUserKnows)
 {
     AddFilm(0, Demo("test_video_1.mov"));
     AddFilm(1, Demo("test_video_2.mov"));
@@ -682,7 +682,14 @@ TEST_F(SessionWindow, ASequenceGoesWithItsMemberAfterOneQuestion)
     state.playList.SetPlayList({0, 1, 2});
     state.AddDisplayEntry(0, 3, MakeCircle());
     state.AddDisplayEntry(2, 3, MakeCircle());
-    const AnswerDialog question("Unsaved Drawings", "Don't Save");
+    const std::string warning = "Sequences that will be removed with this media: cut.";
+    {
+        const AnswerDialog keep(warning, "No");
+        frame->GetMediaWork().RemoveMovies({0});
+        EXPECT_EQ(state.playList.GetPlayListSize(), 3);
+    }
+    const AnswerDialog remove(warning, "Yes");
+    const AnswerDialog drawings("Unsaved Drawings", "Don't Save"); // one question for both items
     frame->GetMediaWork().RemoveMovies({0});
     EXPECT_EQ(state.playList.GetPlayList(), MovieIndexes{1});
 }
