@@ -11,6 +11,7 @@
 #include "common/session/MovieAnnotations.h"
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/HTTPAccount.h"
 
 #include <algorithm>
 #include <cmath>
@@ -144,12 +145,20 @@ MovieMask ReadMask(const XmlElement& media)
     return mask;
 }
 
+/// NIM is asked over HTTP. From another server the guests fetch when they choose to: at once, each of them
+/// would be asked for its password.
+bool IsUploadedElsewhere(const std::shared_ptr<FileTransferAccount>& account)
+{
+    return account && !account->url.IsEmpty() && !std::dynamic_pointer_cast<HTTPAccount>(account);
+}
+
 void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
 {
     if (const XmlElement* const nim = media.FindChild("nim")) {
         options.nimDailiesId = nim->GetInt("nimDailiesId");
         options.nimTaskId = nim->GetInt("nimTaskId");
-        options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
+        options.ownerShouldAutomaticallyDownload = true;
+        options.guestShouldAutomaticallyDownload = !IsUploadedElsewhere(options.transferAccount);
         options.hash.clear();
     }
     if (const XmlElement* const ftrack = media.FindChild("ftrack")) {

@@ -284,6 +284,21 @@ TEST(SessionFile, MediaOfTrackersIsFetchedByEverybody)
     }
 }
 
+TEST(SessionFile, GuestsAreNotAskedAtOnceForThePasswordOfAServerThatATrackersFilmWasUploadedTo)
+{
+    SessionSnapshot session;
+    for (const char* const address : {"https://nim/a.mov", "ftp://host/a.mov"}) {
+        session.movies.push_back(Movie(static_cast<int>(session.movies.size()), "/a.mov"));
+        session.movies.back().transferAccount = CreateAccountForURL(URL(address));
+        session.movies.back().uploaded = true;
+        session.movies.back().nimDailiesId = session.movies.back().nimTaskId = 4;
+    }
+    const SessionFileContent content = Read(WriteSessionXml(session));
+    EXPECT_TRUE(content.items.at(0).options.guestShouldAutomaticallyDownload);
+    EXPECT_FALSE(content.items.at(1).options.guestShouldAutomaticallyDownload);
+    EXPECT_TRUE(content.items.at(1).options.ownerShouldAutomaticallyDownload);
+}
+
 TEST(SessionFile, ValuesThatWouldBreakThePictureAreLeftOut)
 {
     const AddMovieOptions options = ReadItem(R"(
