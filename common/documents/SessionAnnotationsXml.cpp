@@ -140,6 +140,13 @@ private:
     const MovieListEntry& movie;
 };
 
+/// Somebody has opened its box just now. When nothing is typed, it goes.
+bool IsEmptyText(const IDisplayEntry* entry)
+{
+    const auto* const note = dynamic_cast<const TextDisplayEntry*>(entry);
+    return note && note->GetText().empty();
+}
+
 void WriteFrameNote(XmlWriter& xml, const FrameMarker& marker)
 {
     if (marker.text.empty() && marker.thumbnailPath.empty())
@@ -244,6 +251,7 @@ void WriteAnnotations(XmlWriter& xml, const SessionSnapshot& snapshot, const Mov
                 marker = store.GetMarkerForContent(content[i]);
             else if (drawings)
                 entries = store.GetFrameEntries(movieIndex, frame);
+        std::erase_if(entries, &IsEmptyText);
         if (entries.empty() && marker.text.empty() && marker.thumbnailPath.empty())
             continue;
         xml.Open("annotation");

@@ -261,6 +261,19 @@ TEST(SessionFile, PicturesOfNotesTravelInside)
     EXPECT_EQ(ReadWholeFile(marker.thumbnailPath), ReadWholeFile(picture));
 }
 
+/// It would lie on the picture the next day, and be published with it.
+TEST(SessionFile, ATextBoxThatWasOnlyOpenedIsNotSaved)
+{
+    SessionSnapshot session;
+    session.movies = {Movie(1, "/a.mov")};
+    for (const char* const text : {"", "darker"})
+        session.annotations.AddEntry(
+            1, *text ? 5 : 4,
+            std::make_unique<TextDisplayEntry>("me", QVBox2<float>(0, 0, 1, 1), 0, 0, text));
+    const SessionFileContent content = Read(WriteSessionXml(session));
+    EXPECT_EQ(content.items.at(0).options.annotations->drawings.size(), 1u);
+}
+
 TEST(SessionFile, WhatIsLeftOutHasItsDefault)
 {
     const AddMovieOptions options = ReadItem("");
