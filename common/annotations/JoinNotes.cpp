@@ -1,19 +1,50 @@
 #include "common/annotations/JoinNotes.h"
 
+#include <algorithm>
+#include <cctype>
+#include <vector>
+
+namespace
+{
+
+constexpr std::string_view separator = "\n\n---\n";
+
+std::vector<std::string> SplitNotes(std::string_view text)
+{
+    std::vector<std::string> notes;
+    for (size_t end; (end = text.find(separator)) != text.npos; text.remove_prefix(end + separator.size()))
+        notes.emplace_back(text.substr(0, end));
+    notes.emplace_back(text);
+    return notes;
+}
+
+/// Whether it is that note, or somebody has gone on writing behind it.
+bool Continues(const std::string& note, const std::string& start)
+{
+    return !start.empty() && note.starts_with(start) &&
+           (note.size() == start.size() || !std::isalnum(static_cast<unsigned char>(note[start.size()])));
+}
+
+} // namespace
+
 std::string JoinNotes(const std::string& old, const std::string& text)
 {
     if (old.empty())
         return text;
-    const std::string separator = "\n\n---\n", known = separator + old + separator;
-    std::string joined = old;
-    // Who has gone on from the old notes has them in front of the new ones, or behind them.
-    std::string rest = text + separator;
-    while (!rest.empty()) {
-        const size_t end = rest.find(separator);
-        const std::string note = separator + rest.substr(0, end);
-        if (end > 0 && known.find(note + separator) == std::string::npos)
-            joined += note;
-        rest.erase(0, end + separator.size());
+    std::vector<std::string> notes = SplitNotes(old);
+    for (const std::string& note : SplitNotes(text)) {
+        if (note.empty())
+            continue;
+        const auto known = std::find_if(notes.begin(), notes.end(), [&note](const std::string& other) {
+            return Continues(note, other) || Continues(other, note);
+        });
+        if (known == notes.end())
+            notes.push_back(note);
+        else if (note.size() > known->size())
+            *known = note;
     }
+    std::string joined = notes.front();
+    for (size_t i = 1; i < notes.size(); ++i)
+        joined.append(separator) += notes[i];
     return joined;
 }

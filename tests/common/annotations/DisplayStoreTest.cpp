@@ -185,6 +185,11 @@ TEST(DisplayStore, AppendsNotes)
     EXPECT_EQ("b\n\n---\nc\n\n---\nd", store.GetFrameMarkerText(1, 5));
     store.AppendFrameNote(1, 5, Note("a\n\n---\nb\n\n---\nc")); // collected by somebody who had a note before
     EXPECT_EQ("b\n\n---\nc\n\n---\nd\n\n---\na", store.GetFrameMarkerText(1, 5));
+    for (const char* text : {"d, says Ben", "d"}) // written on, and the morning's file once more
+        store.AppendFrameNote(1, 5, Note(text));
+    EXPECT_EQ("b\n\n---\nc\n\n---\nd, says Ben\n\n---\na", store.GetFrameMarkerText(1, 5));
+    store.AppendFrameNote(1, 5, Note("cut")); // has nothing to do with "c"
+    EXPECT_EQ("b\n\n---\nc\n\n---\nd, says Ben\n\n---\na\n\n---\ncut", store.GetFrameMarkerText(1, 5));
     store.AppendMovieNote(1, Note("whole"));
     store.AppendMovieNote(1, Note("item"));
     EXPECT_EQ("whole\n\n---\nitem", store.GetMovieMarkerText(1));
