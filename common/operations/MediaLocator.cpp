@@ -566,6 +566,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             sender.SendMoviePlace(room, item, item.fullPathFileName);
         if (isRenderedAgain)
             TellRendering(controller, former);
+        CompareWhole(movie, "");
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
         const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
@@ -653,8 +654,10 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
     const auto isLost = [&] {
         return HasGone(path, item->mediaKind == MediaKind_ImageSequence, false) || IsAnotherFile(*item);
     };
-    if (path.empty() || !WaitForDisk(isLost))
+    if (path.empty())
         return;
+    if (!WaitForDisk(isLost))
+        return CompareWhole(movie, "");
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
             stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
@@ -696,8 +699,12 @@ void MediaLocator::NoticeNewRenderings()
     searching.Add(
         [this, items = controller.GetState()->playList.CopyMovies(), session = controller.weak_from_this()] {
             for (const MovieListEntry& item : items) {
-                if (item.fullPathFileName.empty() || !IsAnotherFile(item))
+                if (item.fullPathFileName.empty())
                     continue;
+                if (!IsAnotherFile(item)) {
+                    CompareWhole(item.movieIndex, "");
+                    continue;
+                }
                 RunLater([this, session, movie = item.movieIndex] {
                     if (const std::shared_ptr<SessionController> open = session.lock())
                         LocateMovieSoon(movie, [](bool) {});
@@ -721,9 +728,12 @@ void MediaLocator::TakeNewRenderings(const std::vector<MovieIndex>& movies)
 void MediaLocator::TakeShownRenderings()
 {
     const SessionMedia& media = controller.GetMedia();
-    TakeNewRenderings(media.IsCurrentMovieRefFile()
-                          ? media.GetSequenceMovieIndexes()
-                          : std::vector{controller.GetState()->currentMovieIndex.load()});
+    const std::vector<MovieIndex> shown = media.IsCurrentMovieRefFile()
+                                              ? media.GetSequenceMovieIndexes()
+                                              : std::vector{controller.GetState()->currentMovieIndex.load()};
+    TakeNewRenderings(shown);
+    for (const MovieIndex movie : shown)
+        CompareWhole(movie, "");
 }
 
 void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
@@ -747,6 +757,68 @@ void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
             TakeFile(*found);
         });
     });
+}
+
+/// Since it was looked at. Rights and links change only when a file was placed.
+static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
+{
+    return item.copy.age.written != 0 && item.copy.age.written != now.written;
+}
+
+void MediaLocator::CompareWhole(MovieIndex movie, const std::string& who)
+{
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    // A proxy and an enciphered copy have other fingerprints.
+    if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
+        !IsFingerprintVague(*item))
+        return;
+    comparing.Add([=, this, item = *item, session = controller.weak_from_this()] {
+        const std::string& path = item.fullPathFileName;
+        const FileVersion version(path);
+        MediaContent content = ReadContent(path);
+        const bool isTold = !item.fullHash.empty() && item.copy.fullHash.empty();
+        if (content.hash != item.hash || !(isTold || IsWrittenAnew(item, content.age)) ||
+            IsBeingWritten(path))
+            return;
+        content.fullHash = GetWholeFileHash(path);
+        if (content.fullHash.empty() || FileVersion(path) != version)
+            return;
+        RunLater([=, this] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                TakeWholeContent(item, content, who);
+        });
+    });
+}
+
+/// GUI thread.
+void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaContent& content,
+                                    const std::string& who)
+{
+    const MovieIndex movie = read.movieIndex;
+    const MovieListEntry former = controller.GetState()->playList.GetEntry(movie);
+    const bool isWrittenAnew = IsWrittenAnew(former, content.age);
+    if (former.registrationSerial != read.registrationSerial || former.hash != content.hash ||
+        former.fullPathFileName != read.fullPathFileName)
+        return; // it has changed meanwhile
+    // Whoever had not compared theirs with what the others have told may have got an older one just now.
+    const bool isNewRendering = isWrittenAnew && former.copy.fullHash == former.fullHash &&
+                                content.fullHash != former.fullHash &&
+                                MayChangePlaylist(*controller.GetState());
+    const auto take = [&](MovieListEntry& item) {
+        item.copy = {content, item.copy.differsUnasked};
+        if (isNewRendering)
+            item.SetRenderedContent(content);
+    };
+    controller.GetState()->playList.ChangeEntry(movie, take, EntryChange::Look);
+    const bool isShared = controller.GetState()->playList.GetEntry(movie).HasSharedMedia();
+    if (isNewRendering)
+        TellRendering(controller, former);
+    else if (isShared && !former.HasSharedMedia())
+        controller.GetSender().SendMovieLocated(controller.GetSessionAddress(), movie);
+    else if (!isShared && former.HasSharedMedia())
+        TellFormerMedia(controller, movie, who);
+    if (isWrittenAnew)
+        ShowArrivedFile(controller, movie, true);
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

@@ -88,6 +88,10 @@ public:
     /// `who` has told that the item's media is another now. The file here may be it, or lie elsewhere. If
     /// there is none, the former one stays, and everybody can see that. GUI thread.
     void FollowRendering(MovieIndex movie, const std::string& who);
+    /// The fingerprint of some films stays the same with a new sound mix, or with new pictures. If the file
+    /// was written anew, or the others have told the hash of the whole, a worker reads all of it, and
+    /// everybody is told who has what. `who` has told that hash; empty: nobody now.
+    void CompareWhole(MovieIndex movie, const std::string& who);
 
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
@@ -98,6 +102,7 @@ public:
 private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
     void ForgetLostFile(MovieIndex movie);
+    void TakeWholeContent(const MovieListEntry& read, const MediaContent& content, const std::string& who);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
@@ -130,6 +135,6 @@ private:
             return hash == item.hash && fullHash == item.fullHash;
         }
     };
-    std::map<int, RunningSearch> searches; ///< by the item's serial
-    JobQueue searching{2}, returning{1};   ///< they end first
+    std::map<int, RunningSearch> searches;             ///< by the item's serial
+    JobQueue comparing{1}, searching{2}, returning{1}; ///< they end first
 };

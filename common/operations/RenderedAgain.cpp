@@ -178,6 +178,6 @@ void TellFormerMedia(SessionController& controller, MovieIndex movie, const std:
                                  ? "Somebody"
                                  : state.GetParticipantLabel(author->second, ownUserId);
     controller.GetStatusText().SetStatusText(
-        name + " has new pictures of " + item.GetDisplayName() +
-        (isComing ? ". They are being downloaded." : ". You see the former ones."));
+        name + " has a newer copy of " + item.GetDisplayName() +
+        (isComing ? ". It is being downloaded." : ". Yours is the former one."));
 }

@@ -118,17 +118,6 @@ std::vector<std::string> CollectNames(const MovieListEntry& item)
     return names;
 }
 
-/// Films that begin alike, such as with a black frame, have the same fingerprint when all frames take the
-/// same room. So have the versions of a reel in several languages when its sound does.
-bool IsFingerprintVague(const MovieListEntry& item)
-{
-    constexpr std::string_view films[] = {"DNxHD", "ncompressed", "raw video", "DV (Digital Video)"};
-    const std::string codec = item.codecName.empty() ? item.remoteInfo.codecName : item.codecName;
-    const auto isCodec = [&](std::string_view name) { return codec.find(name) != codec.npos; };
-    return item.hasEvenSound || MayBeUncompressedPicture(item.fileName) ||
-           std::ranges::any_of(films, isCodec);
-}
-
 /// It was here, or is elsewhere.
 bool IsFileMissing(const MovieListEntry& item)
 {
@@ -153,6 +142,15 @@ bool HaveOtherNames(const MovieListEntry& one, const MovieListEntry& other)
 }
 
 } // namespace
+
+bool IsFingerprintVague(const MovieListEntry& item)
+{
+    constexpr std::string_view films[] = {"DNxHD", "ncompressed", "raw video", "DV (Digital Video)"};
+    const std::string codec = item.codecName.empty() ? item.remoteInfo.codecName : item.codecName;
+    const auto isCodec = [&](std::string_view name) { return codec.find(name) != codec.npos; };
+    return item.hasEvenSound || MayBeUncompressedPicture(item.fileName) ||
+           std::ranges::any_of(films, isCodec);
+}
 
 bool BeginsImageSequence(const std::string& path)
 {

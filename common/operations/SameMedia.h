@@ -11,6 +11,10 @@ struct MovieListEntry;
 /// Any thread. Reads whole files, unless their hashes are known.
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
 
+/// Films that begin alike, such as with a black frame, have the same fingerprint when all frames take the
+/// same room. So have the versions of a reel in several languages when its sound does.
+bool IsFingerprintVague(const MovieListEntry& item);
+
 /// Whether the file is the first frame of an image sequence. Any thread.
 bool BeginsImageSequence(const std::string& path);
 /// The frames of the image sequence that begins with the file, of which `known` are known to be there.

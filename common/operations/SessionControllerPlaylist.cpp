@@ -236,6 +236,8 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         LookAgain(*this, movie);
     if (isFormerHere)
         locator->FollowRendering(movie, who);
+    else
+        locator->CompareWhole(movie, who);
     if (isNewHere)
         services.sender.SendMovieLocated(GetSessionAddress(), movie);
 }

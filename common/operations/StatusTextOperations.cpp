@@ -116,7 +116,7 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {"Awaiting Session Information...", darkRed};
     const std::vector<MovieIndex> shown = CollectShownItems(state);
     if (std::ranges::any_of(shown, [&](MovieIndex movie) { return HasDifferingMedia(state, movie); }))
-        return {"Your pictures of this media file differ from those of the others.", darkRed};
+        return {"Your copy of this media file differs from that of the others.", darkRed};
     if (const std::string text = DescribeShortCopy(state); !text.empty())
         return {text, darkRed};
     if (const std::string text = controller.GetView().DescribeTrouble(); !text.empty())

@@ -8,6 +8,7 @@
 #include "common/session/AddMovieOptions.h"
 
 #include <filesystem>
+#include <thread>
 #include <utility>
 
 using testing::Contains;
@@ -196,7 +197,7 @@ TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
     Clear();
     Say(line);
     EXPECT_TRUE(WaitFor([&] {
-        return view.status.find("has new pictures of a. You see the former ones.") != std::string::npos;
+        return view.status.find("has a newer copy of a. Yours is the former one.") != std::string::npos;
     }));
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0")) << "the others see who lacks them";
     EXPECT_EQ(Item(0).fullPathFileName, path);
@@ -206,7 +207,7 @@ TEST_F(RenderedAgain, IsLookedForWhenAColleagueTellsOfIt)
     for (const int shown : {0, 1, 2}) { // itself, a film that is compared with it, a sequence that plays it
         state.currentMovieIndex = MovieIndex::FromNumber(shown);
         controller.GetStatusText().SetStatusText("");
-        EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.") << shown;
+        EXPECT_EQ(view.status, "Your copy of this media file differs from that of the others.") << shown;
     }
 
     Clear();
@@ -292,7 +293,7 @@ TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
     EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_INFO_V21;0;64;48;168;")));
     operations.SelectMovie(0);
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
-    EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
+    EXPECT_EQ(view.status, "Your copy of this media file differs from that of the others.");
 }
 
 /// Its disk was away when the session file was opened.
@@ -350,7 +351,7 @@ TEST_F(PaintedOver, IsToldToWhoeverHasTheFormerDrawing)
     EXPECT_THAT(Sent(), testing::IsEmpty());
     Say(TellContent(std::string(40, 'b')));
     EXPECT_TRUE(WaitFor([&] {
-        return view.status.find("has new pictures of board.tif. You see the former ones.") !=
+        return view.status.find("has a newer copy of board.tif. Yours is the former one.") !=
                std::string::npos;
     }));
     EXPECT_TRUE(Item(0).HasDifferingMedia());
@@ -361,6 +362,70 @@ TEST_F(PaintedOver, IsToldToWhoeverHasTheFormerDrawing)
     Say(TellContent(ComputeFileSha1(board)));
     EXPECT_TRUE(WaitFor([&] { return Item(0).HasSharedMedia(); }));
     EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+}
+
+/// With the same pictures, sound that is not compressed takes the same room. The fingerprint stays.
+class MixedAgain : public RenderedAgain
+{
+protected:
+    MixedAgain()
+    {
+        Mix('a');
+        Item(0).ComputeHash();
+        Item(0).mediaKind = MediaKind_Movie;
+        Item(0).hasEvenSound = true;
+        operations.SelectMovie(0);
+        EXPECT_TRUE(WaitFor([&] { return view.media == path; }));
+        Clear();
+    }
+    static std::string GetReel(char sound)
+    {
+        return "64 36 96 " + std::string(2000, ' ') + sound + std::string(2000, ' ');
+    }
+    void Mix(char sound)
+    {
+        using namespace std::chrono_literals; // the times of files have steps
+        std::this_thread::sleep_for(10ms);
+        Render(GetReel(sound));
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - sound * 1h);
+    }
+    std::string Tell(char sound) const
+    {
+        home.Put("theirs", GetReel(sound));
+        return "MOVIE_HASH;0;16#" + fingerprint + ";16#" + ComputeFileSha1(home / "theirs");
+    }
+    bool HasSent(const std::string& line) { return std::ranges::count(Sent(), line) > 0; }
+};
+
+TEST_F(MixedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
+{
+    for (const char sound : {'b', 'c'}) {
+        Mix(sound);
+        operations.SelectMovie(0);
+        EXPECT_TRUE(WaitFor([&] { return HasSent(Tell(sound)); })) << sound;
+        EXPECT_TRUE(Item(0).HasSharedMedia());
+        EXPECT_TRUE(view.Was("ReloadCurrentMovie")) << "the former file may still be open";
+        view.calls.clear();
+    }
+}
+
+TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
+{
+    Say(Tell('a'));
+    EXPECT_TRUE(WaitFor([&] { return !Item(0).copy.fullHash.empty(); }));
+    EXPECT_THAT(Sent(), testing::IsEmpty());
+    for (const char sound : {'b', 'c'}) {
+        Clear();
+        Say(Tell(sound));
+        EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_UNLOCATED;0"); }));
+        EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    }
+    Clear();
+    Mix('c'); // it has come to this disk, too
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_LOCATED;0"); }));
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+    EXPECT_FALSE(HasSent(Tell('c'))) << "the others know it";
 }
 
 TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
@@ -374,7 +439,7 @@ TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
     controller.GetLocator().NoticeNewRenderings();
     ASSERT_TRUE(WaitFor([&] { return Item(0).copy.hash == fingerprint; }));
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
-    EXPECT_EQ(view.status, "Your pictures of this media file differ from those of the others.");
+    EXPECT_EQ(view.status, "Your copy of this media file differs from that of the others.");
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
     EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
 }

@@ -703,7 +703,7 @@ TEST_F(ReplacedFilm, IsFetchedByWhoeverHearsOfIt)
         }
         Say("MOVIE_UPLOADED;0");
         EXPECT_TRUE(WaitFor([&] { return streams.size() == before + 1; }));
-        EXPECT_THAT(view.status, testing::HasSubstr("new pictures of a.mov"));
+        EXPECT_THAT(view.status, testing::HasSubstr("newer copy of a.mov"));
     }
     Receive(replacement);
     EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].localPath);
@@ -720,7 +720,7 @@ TEST_F(ReplacedFilm, IsToldToAGuestWhoMayNotTellTheOthers)
     Item(0).fullPathFileName.clear();
     Download(0);
     Receive(replacement);
-    EXPECT_TRUE(WaitForStatus("Your pictures of this media file differ from those of the others."));
+    EXPECT_TRUE(WaitForStatus("Your copy of this media file differs from that of the others."));
     EXPECT_THAT(Sent(), Not(Contains(testing::AnyOf(StartsWith("MOVIE_HASH"), "MOVIE_LOCATED;0",
                                                     "MOVIE_UPLOADED;0"))));
 }
@@ -751,7 +751,7 @@ TEST_F(ReplacedFilm, TheFormerOneIsNotTakenForANewerOne)
     Download(0);
     Receive(film);
     EXPECT_EQ(Item(0).hash, hash);
-    EXPECT_TRUE(WaitForStatus("Your pictures of this media file differ from those of the others."));
+    EXPECT_TRUE(WaitForStatus("Your copy of this media file differs from that of the others."));
     EXPECT_THAT(Sent(), IsEmpty());
 }
 
