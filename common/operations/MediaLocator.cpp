@@ -300,6 +300,15 @@ bool MediaLocator::HasAnnouncedShape(const MovieListEntry& item) const
            int64_t(item.width) * announced.height == int64_t(announced.width) * item.height;
 }
 
+/// Whoever passes on a film often renames it. Then only its sound could be another, which the user would
+/// hear.
+static bool HasSamePictures(const MovieListEntry& item, MovieListEntry file)
+{
+    file.hasEvenSound = false;
+    return file.IsMovie() && item.fullHash.empty() && file.copy.IsSameAs(item.GetContent()) &&
+           !IsFingerprintVague(file);
+}
+
 std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& item)
 {
     ISessionPrompts& prompts = controller.GetView().Prompts();
@@ -314,7 +323,7 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
         prompts.ShowAddMediaFeedback({}, {GetFileNameFromPath(path)});
         return {};
     }
-    if (!item.hash.empty() && !HasContentOf(item, path, chosen.copy.hash) &&
+    if (!item.hash.empty() && !HasSamePictures(item, chosen) && !HasContentOf(item, path, chosen.copy.hash) &&
         !prompts.ConfirmDifferentContent(item, path, false))
         return {};
     return chosen;

@@ -110,6 +110,15 @@ TEST_F(Searching, DoesNotTakeAReelForThatOfAnotherLanguage)
     home.Put("media/renamed.mov", german);
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/renamed.mov");
+
+    view.chosenFile = path;
+    for (const bool isKnown : {true, false}) { // else it may only have been renamed
+        view.calls.clear();
+        Item(0).fullPathFileName.clear();
+        Item(0).fullHash = isKnown ? ComputeFileSha1(home / "theirs") : "";
+        EXPECT_EQ(controller.GetLocator().AskUserForFile(0), !isKnown);
+        EXPECT_EQ(view.Was("ConfirmDifferentContent"), isKnown);
+    }
 }
 
 TEST_F(Searching, TakesPicturesOnlyWithTheirNames)
