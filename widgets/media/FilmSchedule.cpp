@@ -301,6 +301,15 @@ void FilmSchedule::KeepForLoop(const QueuedFrame& frame)
     opening.back().isKept = true;
 }
 
+/// What is left out of the opening now would be missing in each lap.
+bool FilmSchedule::IsNextOfOpening(int frame) const
+{
+    const QueuedFrame& before = queue.empty() ? current : queue.back();
+    const int unseen = frame - playing.first - static_cast<int>(opening.size());
+    return speed > 0 && frame == before.index + 1 && unseen >= 0 &&
+           unseen <= static_cast<int>(queue.size()) + 1 && IsOfOpening(frame, before.way + 1);
+}
+
 /// With the opening. The decoder goes on behind it.
 bool FilmSchedule::BeginLap()
 {
@@ -377,6 +386,8 @@ bool FilmSchedule::IsOfLaterLap(int frame) const
 /// Where the decoder is late, or the screen has been in use for long, it goes on with the frame that is due.
 void FilmSchedule::HurryUp(Order& order) const
 {
+    if (IsNextOfOpening(order.frame))
+        return;
     const double now = film.clock->GetTime();
     int due = film.clock->GetShownFrame();
     if (film.isDriven) {

@@ -149,6 +149,7 @@ private:
     void KeepPast(size_t dueCount);
     void DropUnwanted();
     bool IsOfOpening(int frame, int way) const;
+    bool IsNextOfOpening(int frame) const;
     void KeepForLoop(const QueuedFrame& frame);
     bool BeginLap();
 

@@ -305,6 +305,41 @@ TEST_F(Schedule, WhoIsLateAtTheEndOfALoopBeginsTheNextLapInTime)
     EXPECT_EQ(Look(), 5);
 }
 
+/// Most play from the end of the range, which they have just set.
+TEST_F(Schedule, ALoopIsLateInItsFirstLapAtMost)
+{
+    wayToFilm = 8;
+    film.framesAhead = 2;
+    SetWatchedByOthers(true);
+    SetRange(4, 9, true);
+    EXPECT_FALSE(RestAt(9));
+    schedule.Play(1, 9);
+    Pass(0.2);
+    std::optional<FilmSchedule::Order> slow; // the way to the beginning
+    const auto decode = [&] {
+        while (!slow && schedule.HasOrder()) {
+            const FilmSchedule::Order order = schedule.TakeOrder();
+            if (order.kind == Kind::Loop)
+                slow = order;
+            else
+                schedule.Add(order, Read(order.frame), *converter);
+        }
+    };
+    for (const int frame : {9, 9, 9, 6, 7, 8, 9, 4, 5, 6, 7, 8, 9, 4}) {
+        if (slow && (frame == 6 || frame == 7)) {
+            schedule.Add(*slow, Read(slow->frame), *converter);
+            slow.reset();
+        }
+        EXPECT_TRUE(WaitFor([&] {
+            decode();
+            schedule.ShowDue();
+            return (slow || !schedule.HasOrder()) && schedule.GetWait() > 1.5;
+        }));
+        EXPECT_EQ(schedule.GetPicture().frame, frame);
+        Pass(1);
+    }
+}
+
 /// By the time they are in the next lap, and the decoder still comes from the last one. The picture would
 /// stand still until the time came there again.
 TEST_F(Schedule, WhoEndsALoopBetweenTwoLapsSeesTheFilmGoOn)
