@@ -9,8 +9,10 @@
 struct AddedFile {
     std::string path;
     MediaContent content;
-    std::string decipheredHash;  ///< of a download of an encrypted session: that of the media in it
-    std::string savedHash;       ///< the one that it had when its session was saved, if it comes from a file
+    std::string decipheredHash; ///< of a download of an encrypted session: that of the media in it
+    std::string savedHash;      ///< the one that it had when its session was saved, if it comes from a file
+    std::vector<MediaContent>
+        formerContents;          ///< before it was rendered again, as far as the session file tells
     std::string standsInFor;     ///< the name of the item that it was a proxy of then
     bool differsUnasked = false; ///< the others had other pictures then
     int savedMovieIndex = -1;

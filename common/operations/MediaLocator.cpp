@@ -849,7 +849,10 @@ std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& fil
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<MovieListEntry> items, waiting;
-    for (const std::string& hash : std::set{file.savedHash, file.content.hash, file.decipheredHash}) {
+    std::set<std::string> hashes = {file.savedHash, file.content.hash, file.decipheredHash};
+    for (const MediaContent& former : file.formerContents)
+        hashes.insert(former.hash);
+    for (const std::string& hash : hashes) {
         if (hash.empty())
             continue;
         std::ranges::move(CollectAlikeItems(hash, file.path), std::back_inserter(items));
@@ -907,12 +910,22 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 
 FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
 {
-    return ClassifyMovieToAdd({.path = read.path,
-                               .content = read.entry.copy,
-                               .savedHash = options.hash,
-                               .standsInFor = options.standInHash.empty() ? "" : options.fileName,
-                               .differsUnasked = options.differsUnasked,
-                               .savedMovieIndex = options.savedMovieIndex});
+    const bool isKnown = options.standInHash.empty() && !GetSavedCopy(options).hash.empty();
+    return ClassifyMovieToAdd(
+        {.path = read.path,
+         .content = read.entry.copy,
+         .savedHash = options.hash,
+         .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
+         .standsInFor = options.standInHash.empty() ? "" : options.fileName,
+         .differsUnasked = options.differsUnasked,
+         .savedMovieIndex = options.savedMovieIndex});
+}
+
+bool IsFormerOf(const MovieListEntry& item, const AddedFile& file)
+{
+    return std::ranges::any_of(
+        file.formerContents,
+        [present = item.GetContent()](const MediaContent& former) { return former.IsSameAs(present); });
 }
 
 /// Finds the first of the items that is the file.
@@ -927,7 +940,17 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
         added.fileName = file.standsInFor;
         added.missingFilePath = std::exchange(added.fullPathFileName, "");
     }
+    const bool isNew = std::ranges::none_of(
+        items, [&](const MovieListEntry& item) { return file.content.IsSameAs(item.GetContent()); });
+    // Somebody may have kept the former one to compare it: under another name, or beside the new one.
+    const auto takesNewRendering = [&](const MovieListEntry& item) {
+        return isNew && !isSequence && item.movieIndex != MovieIndex_Invalid &&
+               !item.fullPathFileName.empty() && item.fileName == GetFileNameFromPath(file.path) &&
+               !IsFingerprintVague(item) && IsFormerOf(item, file);
+    };
     for (MovieListEntry& item : items) {
+        if (takesNewRendering(item))
+            return SetItem(match, FileMatch::Located, item);
         const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
         std::string& path = item.fullPathFileName;
         if (!path.empty() && file.content.IsSameAs(item.GetContent()) && !item.copy.hash.empty() &&

@@ -16,6 +16,9 @@ class SessionController;
 struct AddMovieOptions;
 struct NewItem;
 
+/// The item is what the file was before it was rendered again.
+bool IsFormerOf(const MovieListEntry& item, const AddedFile& file);
+
 /// Finds the files that belong to the session's items on this computer, notes them and tells the others.
 ///
 /// Any thread, where a comment does not name the GUI thread. Files are read without a lock and never on the

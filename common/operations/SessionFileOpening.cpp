@@ -201,22 +201,23 @@ NewItem ReadItem(SessionFileContent::Item item, bool isNamedByWhole, const Saved
     return *std::move(found);
 }
 
-/// A colleague has brought the item as it was before it was rendered again. This user had that one, and has
-/// the new one now: so has everybody.
-void BringRendering(SessionController& controller, const SessionFileContent::Item& item, const NewItem& read)
+/// A colleague has brought the item as it was before it was rendered again. This user has the new one: now so
+/// has everybody.
+void BringRendering(SessionController& controller, const NewItem& read)
 {
-    const MediaContent saved = GetSavedCopy(item.options);
-    if (read.match.kind != FileMatch::Located || saved.hash.empty() || !item.options.standInHash.empty() ||
-        read.entry.copy.IsSameAs(saved))
-        return;
-    const auto remember = [&](MovieListEntry& known) {
-        if (!known.fullPathFileName.empty() || !known.GetContent().IsSameAs(saved))
+    bool isFormer = false;
+    const auto replace = [&](MovieListEntry& known) {
+        isFormer = known.fullPathFileName != read.path && IsFormerOf(known, read.match.file);
+        if (!isFormer)
             return;
+        known.fullPathFileName.clear();
         known.missingFilePath = read.path;
-        known.copy = {saved};
+        known.copy = {{.hash = known.hash, .fullHash = known.fullHash}};
     };
-    controller.GetState()->playList.ChangeEntry(read.match.movieIndex, remember, EntryChange::Incidental);
-    controller.GetLocator().LocateMovie(read.match.movieIndex, {}, false);
+    if (read.match.kind == FileMatch::Located)
+        controller.GetState()->playList.ChangeEntry(read.match.movieIndex, replace, EntryChange::Incidental);
+    if (isFormer)
+        controller.GetLocator().LocateMovie(read.match.movieIndex, {}, false);
 }
 
 /// For so many milliseconds items are added before the window has its turn again.
@@ -407,7 +408,7 @@ void SessionFileOpening::AddItem(Item& item)
                         ? read()
                         : WaitForDisk(read);
     if (readAhead)
-        BringRendering(controller, item, *readAhead);
+        BringRendering(controller, *readAhead);
     for (const std::string& group : item.groups)
         operations.AddPlaylistGroup(group);
     AddMoviesResult result;

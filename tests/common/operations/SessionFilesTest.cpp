@@ -996,27 +996,71 @@ TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
     }
 }
 
-/// Somebody who was away has opened their file first. Their own copy is the former one.
+/// Somebody who was away has opened their file first. Their own copy is the former one, and may be read here,
+/// too. The file that is opened now was saved before the rendering or after it.
 TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
 {
-    const std::string path = home.Put("studio/comp.mov", "640 480 100");
-    SessionSnapshot saved;
-    MovieListEntry& item = saved.movies.emplace_back();
-    item.SetFullPath(path);
-    item.ComputeHash();
-    home.Put("studio.qvj", WriteSessionXml(saved));
-    home.Put("studio/comp.mov", "640 480 168");
-    using namespace std::chrono_literals; // long enough ago to be whole
-    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
-    Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash);
-    Say("PLAYLIST;1;0");
-    Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"/laptop/comp.mov\"");
-    ASSERT_EQ(operations.OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
-    operations.FinishOpening();
-    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
-    EXPECT_EQ(Item(0).fullPathFileName, path);
-    EXPECT_EQ(Item(0).totalFrames, 168);
-    EXPECT_THAT(Sent(), testing::Contains("MOVIE_HASH;0;16#" + ComputeFileFingerprint(path) + ";undefined"));
+    const std::string former = "640 480 100", rendered = "640 480 168";
+    for (const auto& [isReadable, isSavedBefore] :
+         {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
+        SCOPED_TRACE(std::to_string(isReadable) + std::to_string(isSavedBefore));
+        const std::string path = home.Put("studio/comp.mov", former), theirs = home / "laptop/comp.mov";
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash);
+        Say("PLAYLIST;1;0");
+        Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + theirs + "\"");
+        if (isReadable) {
+            home.Put("laptop/comp.mov", former);
+            ASSERT_TRUE(controller.GetLocator().LocateMovie(0, {home / "laptop"}, false));
+        }
+        home.Put("studio/comp.mov", rendered);
+        using namespace std::chrono_literals; // long enough ago to be whole
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+        if (!isSavedBefore) {
+            item.copy = {ReadMediaContent(path)};
+            item.SetRenderedContent(item.copy);
+        }
+        home.Put("studio.qvj", WriteSessionXml(saved));
+        ASSERT_EQ(operations.OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+        EXPECT_FALSE(state.playList.HasPendingEntries());
+        EXPECT_EQ(Item(0).fullPathFileName, path);
+        EXPECT_EQ(Item(0).totalFrames, 168);
+        EXPECT_THAT(Sent(),
+                    testing::Contains("MOVIE_HASH;0;16#" + ComputeFileFingerprint(path) + ";undefined"));
+        operations.RemoveMovies({0});
+        std::filesystem::remove_all(home / "laptop");
+        Clear();
+    }
+}
+
+/// It has another name, or stands beside the new one.
+TEST_F(SessionFiles, LeaveAFormerRenderingThatSomebodyHasKept)
+{
+    const std::string former = "640 480 100", rendered = "640 480 168";
+    for (const auto& [kept, isNewThere] : {std::pair("comp_old.mov", false), {"kept/comp.mov", true}}) {
+        SCOPED_TRACE(kept);
+        const std::string path = home.Put("comp.mov", former);
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        home.Put("comp.mov", rendered);
+        Program program;
+        program.Operations().AddMovies(home.Put(kept, former), {}, {});
+        if (isNewThere)
+            program.Operations().AddMovies(path, {}, {});
+        program.Operations().OpenSessionFile(home / "evening.qvj");
+        program.Operations().FinishOpening();
+        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2);
+        EXPECT_EQ(program.State().playList.GetEntry(0).fullPathFileName, home / kept);
+        EXPECT_EQ(program.State().playList.GetEntry(1).fullPathFileName, path);
+    }
 }
 
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
