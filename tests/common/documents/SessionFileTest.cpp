@@ -300,11 +300,12 @@ TEST(SessionFile, MediaOfTrackersIsFetchedByEverybody)
 TEST(SessionFile, GuestsAreNotAskedAtOnceForThePasswordOfAServerThatATrackersFilmWasUploadedTo)
 {
     SessionSnapshot session;
-    for (const char* const address : {"https://nim/a.mov", "ftp://host/a.mov"}) {
-        session.movies.push_back(Movie(static_cast<int>(session.movies.size()), "/a.mov"));
-        session.movies.back().transferAccount = CreateAccountForURL(URL(address));
-        session.movies.back().uploaded = true;
-        session.movies.back().nimDailiesId = session.movies.back().nimTaskId = 4;
+    session.movies = {Movie(0, "/a.mov"), Movie(1, "/a.mov")};
+    session.movies[0].transferAccount = CreateAccountForURL(URL("https://nim/a.mov"));
+    session.movies[1].transferAccount = CreateAccountForURL(URL("ftp://host/a.mov"));
+    for (MovieListEntry& movie : session.movies) {
+        movie.uploaded = true;
+        movie.nimDailiesId = movie.nimTaskId = 4;
     }
     const SessionFileContent content = Read(WriteSessionXml(session));
     EXPECT_TRUE(content.items.at(0).options.guestShouldAutomaticallyDownload);
