@@ -3,6 +3,7 @@
 #include "common/documents/ExportNames.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
@@ -32,7 +33,11 @@ void SaveFrames(SessionController& controller, const ItemFilter& isOfTracker)
                                state.changedFrames.insert({item.movieIndex, frame});
                            return path;
                        });
-    for (const auto& image : FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist().images)
+    bool mayAsk = true; // not for the files of other items, whose notes stay here
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (isOfTracker(state.playList.GetEntry(movie)) && !state.GetChangedFrames(movie).empty())
+            mayAsk = controller.GetLocator().LocateMovie(movie, mayAsk) && mayAsk;
+    for (const auto& image : FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(false).images)
         ThumbnailCache::GetInstance().Add(wxImage(), image.path); // a deleted picture may have had its name
 }
 

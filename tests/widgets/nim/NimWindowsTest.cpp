@@ -2,7 +2,10 @@
 
 #include "common/annotations/DisplayStore.h"
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/operations/AddMoviesResult.h"
+#include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/AddMovieOptions.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/peers/Peer.h"
 #include "tests/support/Grids.h"
@@ -21,6 +24,7 @@
 #include <wx/textctrl.h>
 
 #include <algorithm>
+#include <filesystem>
 
 using testing::HasSubstr;
 
@@ -234,6 +238,22 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     server.Ask("heal");
     WaitFor([&] { return end.IsDone(); });
     EXPECT_FALSE(button.IsEnabled()) << "what is on its way would go out again";
+}
+
+TEST_F(NimWindowsTest, TheFilesOfOtherItemsAreNotAskedForWhenNotesAreSent)
+{
+    const MovieIndex daily = AddDaily();
+    session.controller->GetOperations().AddMovies(home.Put("colleague.mov", "10 10 5"), {}, {});
+    ASSERT_EQ(state.playList.GetPlayListSize(), 2);
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        state.AddDisplayEntry(movie, 3, std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f));
+        StoredItem(state.playList, movie).fullPathFileName =
+            movie == daily ? home.Put("daily.mov", "9 9 9") : "";
+    }
+    std::filesystem::remove(home / "colleague.mov");
+    nim.ExportNotes();
+    WaitForWindow("Nim Export");
+    EXPECT_THAT(session.view.wantedFiles, testing::IsEmpty());
 }
 
 TEST_F(NimWindowsTest, ADailyThatAColleagueHasAddedCanBeMadeOnesOwn)
