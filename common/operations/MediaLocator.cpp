@@ -911,9 +911,10 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
 {
     const bool isKnown = options.standInHash.empty() && !GetSavedCopy(options).hash.empty();
+    const bool isHere = !read.entry.fullPathFileName.empty(); // else the item only tells what was saved
     return ClassifyMovieToAdd(
         {.path = read.path,
-         .content = read.entry.copy,
+         .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
          .savedHash = options.hash,
          .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
          .standsInFor = options.standInHash.empty() ? "" : options.fileName,

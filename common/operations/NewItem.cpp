@@ -190,13 +190,21 @@ bool HasChosenColourSpace(const MovieListEntry& item)
     return item.ocioColourSpace != "default" && item.ocioColourSpace != item.GetColourSpaceOfFile();
 }
 
+/// Of a shot some have the frames and others a film, whose numbers mean other colours.
+static bool HasSavedProxy(const MovieListEntry& item, const AddMovieOptions& options)
+{
+    const bool isProxy = !item.copy.hash.empty() && !item.HasSharedMedia() && !item.copy.differsUnasked;
+    return (isProxy ? item.copy.hash : "") == (options.differsUnasked ? "" : options.standInHash);
+}
+
 void RestoreProfile(MovieListEntry& item, const AddMovieOptions& options)
 {
     bool& isForAll = item.colourSettings.applyColourGradingLUTToAllMovies;
     if (isForAll || !item.ocioLook.empty() || HasChosenColourSpace(item))
         return;
     item.ocioLook = options.ocioLook;
-    if (options.ocioColourSpace != "default") // which a missing item has
+    const bool isKnown = options.ocioColourSpace != "default"; // which a missing item has
+    if (isKnown && HasSavedProxy(item, options))
         item.ocioColourSpace = options.ocioColourSpace;
     isForAll = options.colourSettings && options.colourSettings->applyColourGradingLUTToAllMovies;
 }

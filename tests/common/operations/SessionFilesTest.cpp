@@ -1286,6 +1286,39 @@ TEST_F(SessionFiles, GiveLooksAndColourSpacesBackToWhoHasJoinedAgain)
     }
 }
 
+/// Of a shot some have a film in place of the frames, whose numbers mean other colours.
+TEST_F(SessionFiles, LeaveTheFramesOrTheProxyThatIsHereAndItsColourSpace)
+{
+    for (const bool wasProxy : {true, false}) {
+        const std::string frame = home.Put("studio/shot.0001.exr", "64 48 1"),
+                          proxy = home.Put("home/shot.mov", "64 48 10");
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(wasProxy ? proxy : frame);
+        item.ComputeHash();
+        item.fileName = "shot.0001.exr";
+        item.hash = ComputeFileFingerprint(frame);
+        item.ocioColourSpace = wasProxy ? "sRGB" : "linear";
+        item.ocioLook = "night";
+        home.Put("saved.qvj", WriteSessionXml(saved));
+        std::filesystem::remove(item.fullPathFileName);
+
+        state.playList.AddRemoteMovies({{-1, "shot.0001.exr", item.hash, 0}});
+        state.playList.SetPlayList({0});
+        const std::string present = wasProxy ? frame : proxy;
+        Item(0).fullPathFileName = present;
+        Item(0).copy = {ReadMediaContent(present)};
+        Item(0).codecName = wasProxy ? "EXR" : "H.264";
+        Item(0).ocioColourSpace = Item(0).GetColourSpaceOfFile();
+        ASSERT_EQ(operations.OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+        EXPECT_EQ(Item(0).fullPathFileName, present);
+        EXPECT_EQ(Item(0).ocioLook, "night");
+        EXPECT_EQ(Item(0).ocioColourSpace, wasProxy ? "linear" : "sRGB");
+    }
+}
+
 /// The history of a room tells no time of its messages.
 TEST_F(SessionFiles, DoNotRepeatTheChatForWhoHasJoinedAgain)
 {
