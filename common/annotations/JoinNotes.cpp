@@ -8,6 +8,8 @@ namespace
 {
 
 constexpr std::string_view separator = "\n\n---\n";
+/// Two people begin alike by chance with less: "Approved", and "Approved, but without the logo".
+constexpr size_t shortestBeginning = 20;
 
 std::vector<std::string> SplitNotes(std::string_view text)
 {
@@ -21,8 +23,8 @@ std::vector<std::string> SplitNotes(std::string_view text)
 /// Whether it is that note, or somebody has gone on writing behind it.
 bool Continues(const std::string& note, const std::string& start)
 {
-    return !start.empty() && note.starts_with(start) &&
-           (note.size() == start.size() || !std::isalnum(static_cast<unsigned char>(note[start.size()])));
+    return note == start || (start.size() >= shortestBeginning && note.starts_with(start) &&
+                             !std::isalnum(static_cast<unsigned char>(note[start.size()])));
 }
 
 } // namespace

@@ -185,11 +185,16 @@ TEST(DisplayStore, AppendsNotes)
     EXPECT_EQ("b\n\n---\nc\n\n---\nd", store.GetFrameMarkerText(1, 5));
     store.AppendFrameNote(1, 5, Note("a\n\n---\nb\n\n---\nc")); // collected by somebody who had a note before
     EXPECT_EQ("b\n\n---\nc\n\n---\nd\n\n---\na", store.GetFrameMarkerText(1, 5));
-    for (const char* text : {"d, says Ben", "d"}) // written on, and the morning's file once more
-        store.AppendFrameNote(1, 5, Note(text));
-    EXPECT_EQ("b\n\n---\nc\n\n---\nd, says Ben\n\n---\na", store.GetFrameMarkerText(1, 5));
-    store.AppendFrameNote(1, 5, Note("cut")); // has nothing to do with "c"
-    EXPECT_EQ("b\n\n---\nc\n\n---\nd, says Ben\n\n---\na\n\n---\ncut", store.GetFrameMarkerText(1, 5));
+    store.SetFrameMarker(1, 5, Note("The sky is too dark here"));
+    for (const char* text : {"The sky is too dark here, says Ben", "The sky is too dark here"})
+        store.AppendFrameNote(1, 5, Note(text)); // written on, and the morning's file once more
+    EXPECT_EQ("The sky is too dark here, says Ben", store.GetFrameMarkerText(1, 5));
+    for (const auto& [first, second] : {std::pair{"Approved", "Approved, but without the logo"},
+                                        std::pair{"Remove the rig in shot 1", "Remove the rig in shot 12"}}) {
+        store.SetFrameMarker(1, 5, Note(first));
+        store.AppendFrameNote(1, 5, Note(second)); // another person's, or about something else
+        EXPECT_EQ(std::string(first) + "\n\n---\n" + second, store.GetFrameMarkerText(1, 5));
+    }
     store.AppendMovieNote(1, Note("whole"));
     store.AppendMovieNote(1, Note("item"));
     EXPECT_EQ("whole\n\n---\nitem", store.GetMovieMarkerText(1));
