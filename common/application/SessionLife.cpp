@@ -252,7 +252,8 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
             retry = !keyToJoin.empty();
         }
     } while (retry && !IsQuitting());
-    if (!IsConnected() && !IsQuitting()) {
+    // Of a connection that has ended just after the log-in, the user is still to be told.
+    if (!IsConnected() && loggedInAs == Login::None && !IsQuitting()) {
         GoOffline();
         // The window may have been refreshed during the attempt.
         controller->GetView().OnSessionChange(SessionChange::Everything);

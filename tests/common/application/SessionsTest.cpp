@@ -11,7 +11,9 @@
 
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <memory>
+#include <thread>
 
 namespace
 {
@@ -331,4 +333,28 @@ TEST_F(Sessions, AreEnteredFromTheCommandLine)
     EXPECT_TRUE(program.WaitFor([&] { return program.state->IsSessionActive(); }));
     EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1', add /films/a.mov")
         << "once the session is in step";
+}
+
+/// The line breaks at the moment when the program has entered the session.
+TEST(SessionLife, TellsOfALineThatBreaksRightAfterTheLogIn)
+{
+    SessionServer server{{"anna red"}};
+    class Program : public TestProgram
+    {
+    public:
+        explicit Program(SessionServer& server) : TestProgram(server.GetPort("plain")), server(server) {}
+        void Show(int cancelAction, const std::string& header) override
+        {
+            TestProgram::Show(cancelAction, header);
+            server.Command("kill");
+            while (session.IsConnected())
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+
+    private:
+        SessionServer& server;
+    } program(server);
+    EXPECT_FALSE(program.session.LogIn("anna", "red"));
+    GuiQueue::RunUntil([&] { return program.shown.size() > 1; }, std::chrono::seconds(10));
+    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1', connection failure");
 }
