@@ -1,5 +1,6 @@
 #include "common/nim/NimExportNote.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
@@ -59,6 +60,15 @@ void SendNext(const std::shared_ptr<Uploads>& uploads)
                            });
 }
 
+/// A PDF saves the same picture once more, under another name.
+bool IsSamePicture(const std::string& path, const std::string& before)
+{
+    return path == before || WaitForDisk([&] {
+               const std::optional<std::string> picture = ReadWholeFile(path);
+               return picture && picture == ReadWholeFile(before);
+           });
+}
+
 } // namespace
 
 int CountUnsentNotes(const NimExportNotes& notes)
@@ -78,11 +88,11 @@ void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before)
             if (earlier.dailiesId != item.dailiesId)
                 continue;
             item.movieNoteSent |= earlier.movieNoteSent && earlier.movieNote == item.movieNote;
-            for (NimFrameNote& note : item.frameNotes) {
-                NimFrameNote sent = note;
-                sent.sent = true;
-                note.sent |= std::ranges::count(earlier.frameNotes, sent) > 0;
-            }
+            for (NimFrameNote& note : item.frameNotes)
+                note.sent |= std::ranges::any_of(earlier.frameNotes, [&note](const NimFrameNote& other) {
+                    return other.sent && other.frame == note.frame && other.note == note.note &&
+                           IsSamePicture(note.imagePath, other.imagePath);
+                });
         }
 }
 

@@ -15,8 +15,6 @@ struct NimFrameNote {
     std::string imagePath; ///< may be empty
     int frame = 0;         ///< from 1
     bool sent = false;
-
-    bool operator==(const NimFrameNote&) const = default;
 };
 
 /// What one item of the playlist has to say.

@@ -3,6 +3,7 @@
 #include "common/annotations/DisplayStore.h"
 #include "common/annotations/LineDisplayEntry.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/FrameSaving.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/AddMovieOptions.h"
@@ -238,6 +239,30 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     server.Ask("heal");
     WaitFor([&] { return end.IsDone(); });
     EXPECT_FALSE(button.IsEnabled()) << "what is on its way would go out again";
+}
+
+TEST_F(NimWindowsTest, ADrawingThatWasAlsoSavedForAPdfIsNoNewNote)
+{
+    const MovieIndex movie = AddDaily();
+    StoredItem(state.playList, movie).fullPathFileName = home.Put("daily.mov", "9 9 9");
+    state.AddDisplayEntry(movie, 3, std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f));
+    nim.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Nim Export");
+    ShowWindow(window);
+    wxButton& button = FindButton(window, "Export");
+    WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
+    const AnswerDialog end("All notes have been exported", "OK");
+    Click(button);
+    WaitFor([&] { return end.IsDone(); });
+    for (const auto& [drawing, unsent] :
+         {std::pair{"", "0 new notes"}, std::pair{"with a line", "1 new notes"}}) {
+        const SavedFrames pdf =
+            FrameSaving(*session.controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(false, {});
+        ASSERT_EQ(pdf.images.size(), 1u);
+        WriteWholeFile(pdf.images[0].path, drawing); // without a text it stays as it is
+        nim.ExportNotes();
+        EXPECT_THAT(GetShownTexts(window), HasSubstr(unsent));
+    }
 }
 
 TEST_F(NimWindowsTest, TheFilesOfOtherItemsAreNotAskedForWhenNotesAreSent)
