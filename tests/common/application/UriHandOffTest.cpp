@@ -68,6 +68,9 @@ TEST(UriHandOff, TheOldestCopyThatLivesTakesIt)
     const pid_t again = StartCopy([&] { dead.Start([](const std::string&) {}); });
     kill(again, SIGKILL);
     waitpid(again, nullptr, 0);
+    // Two copies that start within a tick of the clock are equally old.
+    for (const std::filesystem::path& socket : std::filesystem::directory_iterator(home / "runtime/quorvane"))
+        last_write_time(socket, last_write_time(socket) - std::chrono::seconds(1));
     // Forked before this process has threads.
     int go[2];
     ASSERT_EQ(pipe(go), 0);
