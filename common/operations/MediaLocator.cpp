@@ -776,25 +776,30 @@ static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
 
 void MediaLocator::CompareWhole(MovieIndex movie, const std::string& who)
 {
-    const std::optional<MovieListEntry> item = FindItem(movie);
-    // A proxy and an enciphered copy have other fingerprints.
-    if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
-        !IsFingerprintVague(*item))
-        return;
-    comparing.Add([=, this, item = *item, session = controller.weak_from_this()] {
-        const std::string& path = item.fullPathFileName;
+    comparing.Add([=, this, session = controller.weak_from_this()] {
+        const std::optional<MovieListEntry> item = FindItem(movie); // an earlier job may have compared it
+        // A proxy and an enciphered copy have other fingerprints.
+        if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
+            !IsFingerprintVague(*item))
+            return;
+        const std::string& path = item->fullPathFileName;
         const FileVersion version(path);
         MediaContent content = ReadContent(path);
-        const bool isTold = !item.fullHash.empty() && item.copy.fullHash.empty();
-        if (content.hash != item.hash || !(isTold || IsWrittenAnew(item, content.age)) ||
-            IsBeingWritten(path))
+        const bool isTold = !item->fullHash.empty() && item->copy.fullHash.empty();
+        const bool isWrittenAnew = IsWrittenAnew(*item, content.age);
+        if (content.hash != item->hash || !(isTold || isWrittenAnew) || IsBeingWritten(path))
             return;
-        content.fullHash = GetWholeFileHash(path);
+        if (isWrittenAnew) // whoever plays it meanwhile sees and hears the new one
+            RunLater([=] {
+                if (const std::shared_ptr<SessionController> open = session.lock())
+                    ShowArrivedFile(*open, movie, true);
+            });
+        content.fullHash = GetWholeFileHash(path, true);
         if (content.fullHash.empty() || FileVersion(path) != version)
             return;
-        RunLater([=, this] {
+        RunAndWait([&] {
             if (const std::shared_ptr<SessionController> open = session.lock())
-                TakeWholeContent(item, content, who);
+                TakeWholeContent(*item, content, who);
         });
     });
 }
@@ -804,11 +809,12 @@ void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaConte
                                     const std::string& who)
 {
     const MovieIndex movie = read.movieIndex;
-    const MovieListEntry former = controller.GetState()->playList.GetEntry(movie);
+    const std::optional<MovieListEntry> found = FindItem(movie);
+    if (!found || found->registrationSerial != read.registrationSerial || found->hash != content.hash ||
+        found->fullPathFileName != read.fullPathFileName)
+        return; // it has changed or left the session meanwhile
+    const MovieListEntry& former = *found;
     const bool isWrittenAnew = IsWrittenAnew(former, content.age);
-    if (former.registrationSerial != read.registrationSerial || former.hash != content.hash ||
-        former.fullPathFileName != read.fullPathFileName)
-        return; // it has changed meanwhile
     // Whoever had not compared theirs with what the others have told may have got an older one just now.
     const bool isNewRendering = isWrittenAnew && former.copy.fullHash == former.fullHash &&
                                 content.fullHash != former.fullHash &&
@@ -826,8 +832,6 @@ void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaConte
         controller.GetSender().SendMovieLocated(controller.GetSessionAddress(), movie);
     else if (!isShared && former.HasSharedMedia())
         TellFormerMedia(controller, movie, who);
-    if (isWrittenAnew)
-        ShowArrivedFile(controller, movie, true);
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

@@ -6,9 +6,15 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Worker.h"
 
+#include <algorithm>
+#include <atomic>
+#include <chrono>
 #include <map>
+#include <thread>
 
 #include <sys/stat.h>
+
+using namespace std::chrono_literals;
 
 namespace
 {
@@ -18,6 +24,19 @@ Guarded<std::map<std::string, std::string>>& GetKnown()
 {
     static auto& known = *new Guarded<std::map<std::string, std::string>>;
     return known;
+}
+
+std::atomic<std::chrono::steady_clock::time_point> filmPlaysUntil;
+
+/// After each piece of a file: the film gets four times as much of the disk's time.
+bool IsLeftBesideFilm()
+{
+    using Clock = std::chrono::steady_clock;
+    thread_local Clock::time_point begin = Clock::now();
+    if (const Clock::time_point end = Clock::now(); end < filmPlaysUntil.load())
+        std::this_thread::sleep_for(std::min<Clock::duration>(4 * (end - begin), 1s));
+    begin = Clock::now();
+    return IsReadingLeft();
 }
 
 /// Names the file as it is now; empty when there is none, or its drive does not answer.
@@ -36,7 +55,7 @@ std::string GetVersion(const std::string& path)
 
 } // namespace
 
-std::string GetWholeFileHash(const std::string& path)
+std::string GetWholeFileHash(const std::string& path, bool givesWay)
 {
     const std::string version = GetVersion(path);
     if (version.empty())
@@ -44,8 +63,14 @@ std::string GetWholeFileHash(const std::string& path)
     if (auto known = GetKnown().Lock(); known->contains(version))
         return known->at(version);
     const std::optional<std::string> hash = ReadUnlessSilent(
-        {path}, [path] { return ComputeFileSha1(path, IsReadingLeft); }, Worker::IsCallerStopped);
+        {path}, [=] { return ComputeFileSha1(path, givesWay ? IsLeftBesideFilm : IsReadingLeft); },
+        Worker::IsCallerStopped);
     if (hash)
         GetKnown()->emplace(version, *hash);
     return hash.value_or("");
+}
+
+void LetWholeFileHashesGiveWay()
+{
+    filmPlaysUntil = std::chrono::steady_clock::now() + 1s;
 }

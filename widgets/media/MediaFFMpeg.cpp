@@ -3,6 +3,7 @@
 #include "common/foundations/LastCatch.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "common/session/WholeFileHashes.h"
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/FirstFrameAhead.h"
 #include "widgets/media/FrameConverter.h"
@@ -321,6 +322,8 @@ bool MediaFFMpeg::WaitForWork(const std::stop_token& stop)
 
 void MediaFFMpeg::DoWork(const Order& order, const std::stop_token& stop)
 {
+    if (order.speed != 0)
+        LetWholeFileHashesGiveWay();
     if (film.isLarge && order.speed != 0)
         LateThumbnails::GiveWay();
     if (order.kind == Order::Kind::Jump)

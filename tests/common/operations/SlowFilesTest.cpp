@@ -3,6 +3,7 @@
 #include "common/documents/TimelineXml.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
@@ -13,6 +14,8 @@
 #include "common/session/WholeFileHashes.h"
 #include "tests/common/operations/TestSession.h"
 
+#include <algorithm>
+#include <filesystem>
 #include <fstream>
 #include <future>
 #include <optional>
@@ -273,6 +276,19 @@ TEST_F(SlowFiles, ComparingTwoLargeFilmsEndsWhenTheAddingIsStopped)
     EXPECT_TRUE(result.addedEntries.empty() && result.alreadyPresentFiles.empty());
     EXPECT_EQ(GetWholeFileHash(home / "a.mov"),
               ComputeFileSha1(home / "a.mov")); // nothing half is remembered
+}
+
+TEST_F(SlowFiles, WhatNobodyWaitsForLeavesMostOfTheDiskToAFilmThatPlays)
+{
+    const auto measure = [this](const char* name, bool givesWay) {
+        std::filesystem::resize_file(home.Put(name, "film"), 50'000'000);
+        const Stopwatch watch;
+        EXPECT_FALSE(GetWholeFileHash(home / name, givesWay).empty());
+        return watch.GetElapsedMs();
+    };
+    const double alone = std::min({measure("a", true), measure("b", true), measure("c", true)});
+    LetWholeFileHashesGiveWay();
+    EXPECT_GT(measure("d", true), 2 * alone);
 }
 
 TEST_F(SlowFiles, AnItemIsLookedForBesideTheWindowAndThenPlaysWithTheOthers)
