@@ -232,6 +232,7 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
 {
     if (!IsReady() || isPressed)
         return;
+    lastPosition = event.GetPosition();
     window.SetFocus();
     if (PressOverlay(event))
         return;
@@ -251,7 +252,6 @@ void MovieInput::OnLeftDown(wxMouseEvent& event)
         return;
     }
     last = MakeEvent(event);
-    lastPosition = event.GetPosition();
     ActivatePressedHalf();
     isPressed = true;
     CaptureEveryMove();
@@ -394,7 +394,11 @@ void MovieInput::OnMotion(wxMouseEvent& event)
         SetBrushShown(false); // it would stay behind in the picture
         const SessionState& state = *controller->GetState();
         const bool zooms = event.ShiftDown() || state.drawingTool == Tool_Zoom;
-        if (event.LeftIsDown() && !zooms && !picked)
+        // A hand is not quite still when it clicks.
+        const bool isDrag =
+            event.LeftIsDown() && gtk_drag_check_threshold(window.m_wxwindow, lastPosition.x, lastPosition.y,
+                                                           event.GetX(), event.GetY());
+        if (isDrag && !zooms && !picked)
             Refuse(DescribeBar(state));
         return;
     }

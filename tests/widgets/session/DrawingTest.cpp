@@ -802,6 +802,16 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
     EXPECT_THAT(told, ElementsAre(StartsWith("LOOP_MODE"))) << "a mask, or another in point";
 }
 
+/// It only gave the window the keyboard.
+TEST_F(DrawingTest, AfterAnUnsteadyClickTheShortcutsOfWhoMayNotDrawWork)
+{
+    controller->GetState()->isOwner = false;
+    controller->GetState()->drawingLocked = true;
+    Drag({{100, 300}, {101, 300}, {102, 301}});
+    TypeText("l");
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, TheOthersSeeThePointer)
 {
     // A busy display reports several moves as one, so the pointer goes on until enough lines have come.
