@@ -302,11 +302,10 @@ bool MediaLocator::HasAnnouncedShape(const MovieListEntry& item) const
 
 /// Whoever passes on a film often renames it. Then only its sound could be another, which the user would
 /// hear.
-static bool HasSamePictures(const MovieListEntry& item, MovieListEntry file)
+static bool HasSamePictures(const MovieListEntry& item, const MovieListEntry& file)
 {
-    file.hasEvenSound = false;
     return file.IsMovie() && item.fullHash.empty() && file.copy.IsSameAs(item.GetContent()) &&
-           !IsFingerprintVague(file);
+           !MayHideOtherPictures(file);
 }
 
 std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& item)

@@ -145,11 +145,15 @@ bool HaveOtherNames(const MovieListEntry& one, const MovieListEntry& other)
 
 bool IsFingerprintVague(const MovieListEntry& item)
 {
+    return item.hasEvenSound || MayHideOtherPictures(item);
+}
+
+bool MayHideOtherPictures(const MovieListEntry& item)
+{
     constexpr std::string_view films[] = {"DNxHD", "ncompressed", "raw video", "DV (Digital Video)"};
     const std::string codec = item.codecName.empty() ? item.remoteInfo.codecName : item.codecName;
     const auto isCodec = [&](std::string_view name) { return codec.find(name) != codec.npos; };
-    return item.hasEvenSound || MayBeUncompressedPicture(item.fileName) ||
-           std::ranges::any_of(films, isCodec);
+    return MayBeUncompressedPicture(item.fileName) || std::ranges::any_of(films, isCodec);
 }
 
 bool BeginsImageSequence(const std::string& path)

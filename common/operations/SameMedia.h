@@ -14,6 +14,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
 /// Films that begin alike, such as with a black frame, have the same fingerprint when all frames take the
 /// same room. So have the versions of a reel in several languages when its sound does.
 bool IsFingerprintVague(const MovieListEntry& item);
+bool MayHideOtherPictures(const MovieListEntry& item); ///< the fingerprint, and not only another sound
 
 /// Whether the file is the first frame of an image sequence. Any thread.
 bool BeginsImageSequence(const std::string& path);

@@ -1,5 +1,6 @@
 #include "common/operations/TrackerIds.h"
 
+#include "common/operations/SameMedia.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/OrderedMovieList.h"
 
@@ -39,6 +40,14 @@ void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options)
     }
 }
 
+/// The next version of a shot may have the same fingerprint, and its notes are not for the former one.
+static bool HaveSamePictures(const MovieListEntry& one, const MovieListEntry& other)
+{
+    const bool areKnownWhole = !one.fullHash.empty() && !other.fullHash.empty();
+    return one.GetContent().IsSameAs(other.GetContent()) &&
+           (areKnownWhole || !(MayHideOtherPictures(one) || MayHideOtherPictures(other)));
+}
+
 void PassOnTrackerIds(OrderedMovieList& playList, const std::vector<MovieIndex>& leaving)
 {
     const std::set<MovieIndex> gone(leaving.begin(), leaving.end());
@@ -52,7 +61,7 @@ void PassOnTrackerIds(OrderedMovieList& playList, const std::vector<MovieIndex>&
         return;
     const auto takeOver = [&](MovieListEntry& item) {
         if (const auto same = named.find(item.hash);
-            same != named.end() && same->second.GetContent().IsSameAs(item.GetContent()))
+            same != named.end() && HaveSamePictures(same->second, item))
             AdoptTrackerIds(item, GetTrackerIds(same->second));
     };
     for (const MovieIndex movie : playList.GetPlayList())

@@ -451,6 +451,18 @@ TEST_F(TransferTest, ASecondCopyPassesOnWhatATrackerCallsIt)
     EXPECT_EQ(Item(1).ftrackAssetVersionId, "version");
 }
 
+/// Two versions of a shot: the notes on the second one would go to the first.
+TEST_F(TransferTest, AFilmThatOnlyBeginsLikeTheRemovedOneIsNotTakenForItByTrackers)
+{
+    for (MovieListEntry* const item : {&Item(0), &Item(1)}) {
+        item->hash = "1234";
+        item->codecName = "VC3/DNxHD";
+    }
+    Item(0).nimDailiesId = 402;
+    operations.RemoveMovie(0);
+    EXPECT_EQ(Item(1).nimDailiesId, -1);
+}
+
 TEST_F(TransferTest, ASecondCopyStaysForTheSakeOfItsDrawingsAndOfTheRightsOfGuests)
 {
     home.Put("mine.mov", film);
