@@ -171,7 +171,7 @@ TEST_F(Locating, WhatWasSavedIsFoundWhenItsDiskComesBackLate)
         std::filesystem::rename(home / "away", home / "lost drive");
         const MovieIndex movie = state.playList.GetPlayList().back();
         ASSERT_EQ(Item(movie).missingFilePath, path);
-        ASSERT_TRUE(WaitFor([&] { return !SelectAnsweringFolders({GetParentDirectory(path)}).empty(); }));
+        ASSERT_TRUE(WaitFor([&] { return !SelectAnsweringFolders({path}).empty(); }));
         EXPECT_EQ(Locate(movie, {}), isTaken ? path : "");
         EXPECT_EQ(Item(movie).hash == ComputeFileFingerprint(path), isTaken);
     }
