@@ -791,7 +791,7 @@ void MediaLocator::CompareWhole(MovieIndex movie, const std::string& who)
         if (isWrittenAnew) // whoever plays it meanwhile sees and hears the new one
             RunLater([=] {
                 if (const std::shared_ptr<SessionController> open = session.lock())
-                    ShowArrivedFile(*open, movie, true);
+                    ReadShownFilesAgain(*open, movie);
             });
         content.fullHash = GetWholeFileHash(path, true);
         if (content.fullHash.empty() || FileVersion(path) != version)

@@ -25,6 +25,13 @@ static bool IsShown(SessionController& controller, MovieIndex movie)
            movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
 }
 
+/// Every part of a sequence is open while one of them is shown.
+static bool IsOpen(SessionController& controller, MovieIndex movie)
+{
+    return IsShown(controller, movie) ||
+           std::ranges::count(controller.GetMedia().GetSequenceMovieIndexes(), movie) > 0;
+}
+
 // -- One item -----------------------------------------------------------------------------------------------
 
 bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const ColourSettings& settings)
@@ -33,9 +40,7 @@ bool ChangeColourSettings(SessionController& controller, MovieIndex movie, const
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
     controller.GetState()->MarkMovieFramesChanged(movie);
-    // Every part of a sequence is open, and has to be opened again for another colour range.
-    const std::vector<MovieIndex> parts = controller.GetMedia().GetSequenceMovieIndexes();
-    if (IsShown(controller, movie) || std::ranges::find(parts, movie) != parts.end())
+    if (IsOpen(controller, movie)) // it has to be opened again for another colour range
         controller.GetView().OnSessionChange(SessionChange::Colours);
     return true;
 }
@@ -149,7 +154,7 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
 
 void ReadShownFilesAgain(SessionController& controller, MovieIndex movie)
 {
-    if (IsShown(controller, movie) && controller.GetView().IsMediaOpen())
+    if (IsOpen(controller, movie) && controller.GetView().IsMediaOpen())
         controller.GetOperations().ReloadCurrentMovie();
 }
 

@@ -409,6 +409,19 @@ TEST_F(MixedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
     }
 }
 
+TEST_F(MixedAgain, IsHeardInASequenceThatIsOpenAndChosenAgain)
+{
+    Item(2).fileName = "cut.ref" + Item(0).sequenceCrc + ".ref";
+    Item(2).members = {{.path = path}};
+    state.sequence->parts = {{0, 96, 0}};
+    operations.SelectMovie(2);
+    ASSERT_TRUE(WaitFor([&] { return view.IsMediaOpen(); }));
+    view.calls.clear();
+    Mix('b');
+    operations.SelectMovie(2);
+    EXPECT_TRUE(WaitFor([&] { return view.Was("ReloadCurrentMovie"); }));
+}
+
 TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
 {
     Say(Tell('a'));
