@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <string>
@@ -87,6 +88,13 @@ public:
 class TextProbe : public IMediaProbe
 {
 public:
+    /// It stays: a reading that was left behind on a silent disk may end after its session.
+    static TextProbe& Make()
+    {
+        static auto& all = *new std::deque<TextProbe>;
+        return all.emplace_back();
+    }
+
     bool Probe(const std::string& path, MovieListEntry& item) override
     {
         if (realProbe)
@@ -134,7 +142,7 @@ public:
 
     Communication communication{*this};
     SessionSender sender{communication};
-    TextProbe probe;
+    TextProbe& probe = TextProbe::Make();
     TemporaryDownloads temporaryDownloads;
     std::vector<std::shared_ptr<PretendedTransfer>> streams; ///< in the order in which they were made
     View view;
