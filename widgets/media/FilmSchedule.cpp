@@ -75,6 +75,7 @@ void FilmSchedule::SetRange()
     playing.looping = media.IsLooping();
     if (!opening.empty() && (!playing.looping || opening.front().index != playing.first))
         opening.clear();
+    std::erase_if(opening, [this](const QueuedFrame& frame) { return frame.index > playing.last; });
 }
 
 /// Playing begins now. Who begins it hears it from the first moment of the frame. Where others watch, all
@@ -283,7 +284,8 @@ bool FilmSchedule::IsOfOpening(int frame, int way) const
 {
     const int place = frame - playing.first;
     const int enough = (way - place) / 3;
-    return playing.looping && place >= 0 && place < enough && enough > static_cast<int>(film.framesAhead);
+    return playing.looping && place >= 0 && frame <= playing.last && place < enough &&
+           enough > static_cast<int>(film.framesAhead);
 }
 
 /// Asked for each frame in turn that has been decoded or seen.

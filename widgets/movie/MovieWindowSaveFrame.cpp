@@ -170,7 +170,8 @@ bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize siz
     if (!media.GetFrameBuffer() || IsEmpty(GetFileSize(size)) || !PrepareSaving(size))
         return false;
     scene.frame = scene.items[0].frame = frame;
-    if (const int count = source->entry.GetWholeFrameCount(); count > 0 && frame >= count) {
+    const int count = std::max(source->entry.GetWholeFrameCount(), source->entry.totalFrames);
+    if (count > 0 && frame >= count) {
         painter.ReleaseFrames(); // the media has become shorter: its last picture is not what was drawn on
     } else {
         media.SetFrameDirty(true);

@@ -347,7 +347,8 @@ TEST(SessionLife, TellsOfALineThatBreaksRightAfterTheLogIn)
         {
             TestProgram::Show(cancelAction, header);
             server.Command("kill");
-            while (session.IsConnected())
+            const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+            while (session.IsConnected() && std::chrono::steady_clock::now() < limit)
                 std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
 

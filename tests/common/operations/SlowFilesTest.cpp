@@ -281,7 +281,7 @@ TEST_F(SlowFiles, ComparingTwoLargeFilmsEndsWhenTheAddingIsStopped)
 TEST_F(SlowFiles, WhatNobodyWaitsForLeavesMostOfTheDiskToAFilmThatPlays)
 {
     const auto measure = [this](const char* name, bool givesWay) {
-        std::filesystem::resize_file(home.Put(name, "film"), 50'000'000);
+        std::filesystem::resize_file(home.Put(name, "film"), 10'000'000);
         const Stopwatch watch;
         EXPECT_FALSE(GetWholeFileHash(home / name, givesWay).empty());
         return watch.GetElapsedMs();

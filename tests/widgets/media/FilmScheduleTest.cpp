@@ -273,11 +273,16 @@ TEST_F(Schedule, AShortLoopFarBehindAKeyFrameIsDecodedOnce)
     Pass(4001); // the computer has slept
     EXPECT_EQ(lookAgain(), 5);
     SetRange(4, 9, true);
-    for (const int frame : {6, 7, 8, 9, 4}) {
-        Pass(1);
-        DecodeAll();
-        EXPECT_EQ(Look(), frame);
-    }
+    const auto expectFrames = [&](const std::vector<int>& frames) {
+        for (const int frame : frames) {
+            Pass(1);
+            DecodeAll();
+            EXPECT_EQ(Look(), frame);
+        }
+    };
+    expectFrames({6, 7, 8, 9, 4});
+    SetRange(4, 5, true);
+    expectFrames({5, 4, 5, 4, 5});
 }
 
 /// What is kept of the next lap is not decoded then.
