@@ -55,6 +55,12 @@ static bool IsAtPlaceOfStream(const MovieListEntry& item)
     return place.GetHostAndPath() == item.transferAccount->url.GetHostAndPath();
 }
 
+/// A tracker's private address is not kept.
+static bool IsUploadedElsewhere(const MovieListEntry& item)
+{
+    return !item.transferAccount->url.IsEmpty() && !IsAtPlaceOfStream(item);
+}
+
 /// The link of a saved session has run out, and is signed anew while others are already fetching with it.
 static bool HasNewLink(const MovieListEntry& item)
 {
@@ -103,7 +109,7 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
         } else if (status == DataStreamStatus::UnAuthorised && !stream->IsSend() && HasNewLink(item)) {
             controller.GetOperations().DownloadMovie(movie);
         } else if (status == DataStreamStatus::Error && !stream->IsSend() && item.uploaded &&
-                   !IsAtPlaceOfStream(item)) { // it was uploaded elsewhere meanwhile
+                   IsUploadedElsewhere(item)) {
             controller.GetOperations().DownloadMovie(movie);
         } else if (status == DataStreamStatus::Error && safeStream && safeStream->processing) {
             safeStream->processing = false;
@@ -338,7 +344,8 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
     const std::string path = stream->GetLocalPath(item.transferFileIndex);
     const bool isFormer = std::ranges::any_of(
         item.formerContents, [&](const MediaContent& former) { return former.IsSameAs(item.copy); });
-    const bool hasNewAddress = !IsAtPlaceOfStream(item) || HasNewLink(item);
+    const bool hasNewAddress =
+        !item.transferAccount->url.IsEmpty() && (!IsAtPlaceOfStream(item) || HasNewLink(item));
     if (isFormer && item.uploaded && hasNewAddress) { // it was replaced while it was being fetched
         DeleteRefused(path);
         controller.GetOperations().DownloadMovie(item.movieIndex);
@@ -397,20 +404,24 @@ void EndedTransfers::TakeReplacement(const MovieListEntry& item)
         controller.GetStatusText().SetStatusText("The tracker has new pictures of " + item.GetDisplayName() +
                                                  ".");
     };
+    if (item.copy.hash == item.hash) // only the whole file tells them apart, as the download has
+        return ended(controller.GetLocator().TakeFile(item));
     const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(item.movieIndex, ended);
     ended(search == MediaLocator::Search::Found);
 }
 
-/// Everybody's media can be had from where `item` was fetched. Nobody knows what is at an address that it has
-/// been given meanwhile.
+/// Whether everybody's media can be had from where `item` was fetched: other media would be fetched again
+/// with each new link. Nobody knows what is at an address that it has been given meanwhile.
 void EndedTransfers::TellWhereItIs(const MovieListEntry& item)
 {
     const MovieListEntry now = state.playList.GetEntry(item.movieIndex);
-    if (now.transferStream != item.transferStream || !IsAtPlaceOfStream(now) || !now.HasSharedMedia())
+    if (now.transferStream != item.transferStream || !IsAtPlaceOfStream(now))
         return;
+    const bool isThere = now.HasSharedMedia();
     state.playList.ChangeEntry(
-        item.movieIndex, [](MovieListEntry& stored) { stored.uploaded = true; }, EntryChange::Incidental);
-    controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), item.movieIndex);
+        item.movieIndex, [&](MovieListEntry& stored) { stored.uploaded = isThere; }, EntryChange::Incidental);
+    if (isThere)
+        controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), item.movieIndex);
 }
 
 /// Media that another item has already is not kept twice. But the item leaves the session for everybody, so

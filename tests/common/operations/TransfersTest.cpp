@@ -724,6 +724,25 @@ TEST_F(ReplacedFilm, IsFetchedByWhoeverHearsOfIt)
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH;"))));
 }
 
+/// With another sound mix, only the whole file is another one.
+TEST_F(ReplacedFilm, IsToldWhenItHasTheFingerprintOfTheFormerOne)
+{
+    const auto mix = [](const char* sound) {
+        return "10 10 5 " + std::string(2000, ' ') + sound + std::string(2000, ' ');
+    };
+    Item(0).copy = {ReadMediaContent(home.Put("former/a.mov", mix("a")))};
+    Item(0).copy.fullHash = ComputeFileSha1(home / "former/a.mov");
+    Item(0).SetContent(Item(0).copy);
+    Download(0);
+    const std::string whole = ComputeFileSha1(home.Put("replacement", mix("b")));
+    streams.back()->receivedSha1 = whole;
+    Receive(mix("b"));
+    ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == streams.back()->files[0].localPath; }));
+    EXPECT_EQ(Item(0).fullHash, whole);
+    EXPECT_TRUE(Item(0).HasSharedMedia() && Item(0).uploaded);
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;")));
+}
+
 TEST_F(ReplacedFilm, IsToldToAGuestWhoMayNotTellTheOthers)
 {
     state.isOwner = false;
@@ -733,6 +752,8 @@ TEST_F(ReplacedFilm, IsToldToAGuestWhoMayNotTellTheOthers)
     Download(0);
     Receive(replacement);
     EXPECT_TRUE(WaitForStatus("Your copy of this media file differs from that of the others."));
+    TakeAddress("https://tracker/1/a.mov?signed=anew");
+    EXPECT_EQ(streams.size(), 1u) << "it is here";
     EXPECT_THAT(Sent(), Not(Contains(testing::AnyOf(StartsWith("MOVIE_HASH"), "MOVIE_LOCATED;0",
                                                     "MOVIE_UPLOADED;0"))));
 }
