@@ -415,9 +415,10 @@ void EndedTransfers::TakeReplacement(const MovieListEntry& item)
 void EndedTransfers::TellWhereItIs(const MovieListEntry& item)
 {
     const MovieListEntry now = state.playList.GetEntry(item.movieIndex);
-    if (now.transferStream != item.transferStream || !IsAtPlaceOfStream(now))
-        return;
     const bool isThere = now.HasSharedMedia();
+    const bool isKnown = isThere || now.HasDifferingMedia(); // an enciphered copy is neither
+    if (now.transferStream != item.transferStream || !IsAtPlaceOfStream(now) || !isKnown)
+        return;
     state.playList.ChangeEntry(
         item.movieIndex, [&](MovieListEntry& stored) { stored.uploaded = isThere; }, EntryChange::Incidental);
     if (isThere)

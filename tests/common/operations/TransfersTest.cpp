@@ -330,9 +330,11 @@ TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
     EXPECT_EQ(Item(0).hash, "#a") << "the session's item stays what it is";
 
     Item(1).transferAccount->skipContentCheck = true;
+    Item(1).uploaded = true;
     Download(1);
     Receive(film + " enciphered");
     EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+    EXPECT_TRUE(Item(1).uploaded);
     EXPECT_NE(Item(1).fullPathFileName, "");
 }
 
