@@ -815,9 +815,9 @@ void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaConte
     const MovieListEntry& former = *found;
     const bool isWrittenAnew = IsWrittenAnew(former, content.age);
     // Whoever had not compared theirs with what the others have told may have got an older one just now.
-    const bool isNewRendering = isWrittenAnew && former.copy.fullHash == former.fullHash &&
-                                content.fullHash != former.fullHash &&
-                                MayChangePlaylist(*controller.GetState());
+    const bool isNewer =
+        isWrittenAnew && former.copy.fullHash == former.fullHash && content.fullHash != former.fullHash;
+    const bool isNewRendering = isNewer && MayChangePlaylist(*controller.GetState());
     const auto take = [&](MovieListEntry& item) {
         item.copy = {content, item.copy.differsUnasked};
         if (isNewRendering)
@@ -830,7 +830,7 @@ void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaConte
     else if (isShared && !former.HasSharedMedia())
         controller.GetSender().SendMovieLocated(controller.GetSessionAddress(), movie);
     else if (!isShared && former.HasSharedMedia())
-        TellFormerMedia(controller, movie, who);
+        isNewer ? WithdrawCopy(controller, movie) : TellFormerMedia(controller, movie, who);
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

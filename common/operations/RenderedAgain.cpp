@@ -160,23 +160,28 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     }
 }
 
-void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who)
+void WithdrawCopy(SessionController& controller, MovieIndex movie)
 {
     SessionState& state = *controller.GetState();
-    const std::string ownUserId = state.ownUserId.Copy();
-    const auto withdraw = [&](MovieListEntry& item) {
+    const auto withdraw = [ownUserId = state.ownUserId.Copy()](MovieListEntry& item) {
         item.copy.differsUnasked = true;
         item.usersWhoHaveLocatedThis.erase(ownUserId);
     };
     state.playList.ChangeEntry(movie, withdraw, EntryChange::Incidental);
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+}
+
+void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who)
+{
+    WithdrawCopy(controller, movie);
     controller.FetchMedia(movie, false);
+    const SessionState& state = *controller.GetState();
     const MovieListEntry item = state.playList.GetEntry(movie);
     const bool isComing = HasOpenTransfer(item) || (item.uploaded && IsOnTracker(item));
     const auto author = state.participants.find(who);
     const std::string name = author == state.participants.end()
                                  ? "Somebody"
-                                 : state.GetParticipantLabel(author->second, ownUserId);
+                                 : state.GetParticipantLabel(author->second, state.ownUserId.Copy());
     controller.GetStatusText().SetStatusText(
         name + " has a newer copy of " + item.GetDisplayName() +
         (isComing ? ". It is being downloaded." : ". Yours is the former one."));

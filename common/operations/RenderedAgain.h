@@ -34,6 +34,8 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed);
 /// The others hear of it. `former`: the item before. GUI thread.
 void TellRendering(SessionController& controller, const MovieListEntry& former);
+/// What is here is no longer everybody's. GUI thread.
+void WithdrawCopy(SessionController& controller, MovieIndex movie);
 /// Only the former media is here, and `who` has the new one. It is fetched if it lies on a server. GUI
 /// thread.
 void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who);

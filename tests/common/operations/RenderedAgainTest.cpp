@@ -441,6 +441,20 @@ TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
     EXPECT_FALSE(HasSent(Tell('c'))) << "the others know it";
 }
 
+TEST_F(MixedAgain, IsNoFormerOneWhenAGuestMayNotTellTheOthers)
+{
+    Say(Tell('a'));
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).copy.fullHash.empty(); }));
+    state.isOwner = false;
+    state.guestsLocked = true;
+    Mix('b');
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_UNLOCATED;0"); }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+    EXPECT_EQ(view.status.find("newer copy"), std::string::npos) << view.status;
+    EXPECT_FALSE(HasSent(Tell('b')));
+}
+
 TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
 {
     state.isOwner = false;
