@@ -3,6 +3,7 @@
 #include "common/operations/SequenceMembers.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/playlist/EditSequencePanel.h"
 #include "widgets/playlist/Sequences.h"
 #include "widgets/playlist/ThumbnailList.h"
 #include "widgets/session/SessionFrame.h"
@@ -38,9 +39,12 @@ AddMovietoSequence::AddMovietoSequence(wxWindow* parent, SessionFrame& frame,
 std::vector<std::string> AddMovietoSequence::GetChosenMembers() const
 {
     std::vector<std::string> members;
-    for (const MovieIndex movie : list->GetRows().selected)
-        if (const std::string member = NameSequenceMember(*frame.GetSessionController(), movie);
-            !member.empty())
-            members.push_back(member);
+    for (const MovieIndex movie : list->GetRows().selected) {
+        members.push_back(NameSequenceMember(*frame.GetSessionController(), movie));
+        if (members.back().empty()) {
+            TellThatMembersAreMissing(GetParent());
+            return {};
+        }
+    }
     return members;
 }

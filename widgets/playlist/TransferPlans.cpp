@@ -10,7 +10,6 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FASPEXAccount.h"
 #include "common/transfer/IDataStream.h"
-#include "common/transfer/S3Account.h"
 
 #include <algorithm>
 #include <cstddef>
