@@ -42,6 +42,33 @@ void AcceptFolder(GtkButton*, gpointer data)
         gtk_dialog_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
 }
 
+/// The field completes what is typed: behind "shots/" stands what the folders in there begin with, selected.
+/// Return would choose that, and not the folder that was typed.
+gboolean OnFieldEvent(GtkWidget* field, GdkEvent* event, gpointer)
+{
+    guint key = 0;
+    gint begin = 0, end = 0;
+    if (event->type == GDK_KEY_PRESS && gdk_event_get_keyval(event, &key) &&
+        (key == GDK_KEY_Return || key == GDK_KEY_KP_Enter) &&
+        gtk_editable_get_selection_bounds(GTK_EDITABLE(field), &begin, &end) &&
+        end == gtk_entry_get_text_length(GTK_ENTRY(field))) {
+        gchar* const typed = gtk_editable_get_chars(GTK_EDITABLE(field), 0, begin);
+        if (g_str_has_suffix(typed, "/"))
+            gtk_editable_delete_selection(GTK_EDITABLE(field));
+        g_free(typed);
+    }
+    return false;
+}
+
+/// The field appears with the first letter of a path.
+void OnFocus(GtkWindow*, GtkWidget* focused, gpointer)
+{
+    if (!GTK_IS_ENTRY(focused))
+        return;
+    g_signal_handlers_disconnect_by_func(focused, reinterpret_cast<gpointer>(OnFieldEvent), nullptr);
+    g_signal_connect(focused, "event", G_CALLBACK(OnFieldEvent), nullptr);
+}
+
 } // namespace
 
 std::string AskForFolder(wxWindow* parent, const char* message, const std::string& start,
@@ -55,5 +82,6 @@ std::string AskForFolder(wxWindow* parent, const char* message, const std::strin
     g_signal_handler_disconnect(
         button, g_signal_handler_find(button, G_SIGNAL_MATCH_ID, clicked, 0, nullptr, nullptr, nullptr));
     g_signal_connect(button, "clicked", G_CALLBACK(AcceptFolder), &dialog);
+    g_signal_connect(dialog.GetHandle(), "set-focus", G_CALLBACK(OnFocus), nullptr);
     return dialog.ShowModal() == wxID_OK ? FromWx(dialog.GetPath()) : "";
 }

@@ -11,19 +11,24 @@
 namespace
 {
 
+void BeginPath(GtkDialog* window, const std::string& path)
+{
+    GList* const content = gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_content_area(window)));
+    g_signal_emit_by_name(content->data, "location-popup", path.c_str());
+    g_list_free(content);
+}
+
 void TypeFolder(wxDialog& dialog, const std::string& folder)
 {
     GtkDialog* const window = GTK_DIALOG(dialog.GetHandle());
-    GList* const content = gtk_container_get_children(GTK_CONTAINER(gtk_dialog_get_content_area(window)));
     const auto isTyped = [&] {
-        g_signal_emit_by_name(content->data, "location-popup", folder.c_str());
+        BeginPath(window, folder);
         gchar* const path = gtk_file_chooser_get_filename(GTK_FILE_CHOOSER(window));
         const bool same = path && path == folder;
         g_free(path);
         return same;
     };
     EXPECT_TRUE(WaitFor(isTyped));
-    g_list_free(content);
     gtk_button_clicked(GTK_BUTTON(gtk_dialog_get_widget_for_response(window, GTK_RESPONSE_ACCEPT)));
 }
 
@@ -44,6 +49,29 @@ TEST(FolderChooser, AMisspeltFolderIsNotMadeAndCanBeCorrected)
         EXPECT_EQ(AskForFolder(nullptr, "Select a directory", "", newFolders), home / "shots");
         EXPECT_FALSE(std::filesystem::exists(home / "shotz"));
     }
+}
+
+/// The toolkit adds what the folders in it begin with.
+TEST(FolderChooser, ReturnChoosesTheFolderThatWasTyped)
+{
+    const TestHome home;
+    const auto choose = [&](const std::string& completed) {
+        const InDialog typing([&](wxDialog& dialog) {
+            BeginPath(GTK_DIALOG(dialog.GetHandle()), home / "shots");
+            TypeText("/");
+            WaitFor([&] {
+                GtkWidget* const field = gtk_window_get_focus(GTK_WINDOW(dialog.GetHandle()));
+                return GTK_IS_ENTRY(field) && gtk_entry_get_text(GTK_ENTRY(field)) == home / completed;
+            });
+            Type(WXK_RETURN);
+            WaitFor([&] { return !dialog.IsModal(); });
+        });
+        return AskForFolder(nullptr, "Select a directory", "");
+    };
+    std::filesystem::create_directories(home / "shots/sq010");
+    EXPECT_EQ(choose("shots/sq010/"), home / "shots");
+    std::filesystem::create_directories(home / "shots/sq020");
+    EXPECT_EQ(choose("shots/sq0"), home / "shots");
 }
 
 } // namespace
