@@ -24,6 +24,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/AddMovieOptions.h"
@@ -574,7 +575,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             sender.SendMoviePlace(room, item, item.fullPathFileName);
         if (isRenderedAgain)
             TellRendering(controller, former);
-        CompareWhole(movie, "");
+        CompareWhole(movie);
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
         const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
@@ -665,7 +666,7 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
     if (path.empty())
         return;
     if (!WaitForDisk(isLost))
-        return CompareWhole(movie, "");
+        return CompareWhole(movie);
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
             stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
@@ -710,7 +711,7 @@ void MediaLocator::NoticeNewRenderings()
                 if (item.fullPathFileName.empty())
                     continue;
                 if (!IsAnotherFile(item)) {
-                    CompareWhole(item.movieIndex, "");
+                    CompareWhole(item.movieIndex);
                     continue;
                 }
                 RunLater([this, session, movie = item.movieIndex] {
@@ -741,10 +742,10 @@ void MediaLocator::TakeShownRenderings()
                                               : std::vector{controller.GetState()->currentMovieIndex.load()};
     TakeNewRenderings(shown);
     for (const MovieIndex movie : shown)
-        CompareWhole(movie, "");
+        CompareWhole(movie);
 }
 
-void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
+void MediaLocator::FollowRendering(MovieIndex movie)
 {
     MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
@@ -759,7 +760,7 @@ void MediaLocator::FollowRendering(MovieIndex movie, const std::string& who)
                 now->fullPathFileName != item.missingFilePath) // it has changed again, or found a file
                 return;
             if (!found || found->HasDifferingMedia())
-                return TellFormerMedia(controller, movie, who);
+                return TellFormerMedia(controller, movie);
             const auto forget = [](MovieListEntry& stored) { stored.fullPathFileName.clear(); };
             controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
             TakeFile(*found);
@@ -773,39 +774,61 @@ static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
     return item.copy.age.written != 0 && item.copy.age.written != now.written;
 }
 
-void MediaLocator::CompareWhole(MovieIndex movie, const std::string& who)
+void MediaLocator::CompareWhole(MovieIndex movie)
 {
-    comparing.Add([=, this, session = controller.weak_from_this()] {
-        const std::optional<MovieListEntry> item = FindItem(movie); // an earlier job may have compared it
-        // A proxy and an enciphered copy have other fingerprints.
-        if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
-            !IsFingerprintVague(*item))
-            return;
-        const std::string& path = item->fullPathFileName;
-        const FileVersion version(path);
-        MediaContent content = ReadContent(path);
-        const bool isTold = !item->fullHash.empty() && item->copy.fullHash.empty();
-        const bool isWrittenAnew = IsWrittenAnew(*item, content.age);
-        if (content.hash != item->hash || !(isTold || isWrittenAnew) || IsBeingWritten(path))
-            return;
-        if (isWrittenAnew) // whoever plays it meanwhile sees and hears the new one
-            RunLater([=] {
-                if (const std::shared_ptr<SessionController> open = session.lock())
-                    ReadShownFilesAgain(*open, movie);
-            });
-        content.fullHash = GetWholeFileHash(path, true);
-        if (content.fullHash.empty() || FileVersion(path) != version)
-            return;
-        RunAndWait([&] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                TakeWholeContent(*item, content, who);
-        });
+    comparing.Add([this, movie] {
+        ReadWhole(movie);
+        GiveAddedFile(movie);
     });
 }
 
-/// GUI thread.
-void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaContent& content,
-                                    const std::string& who)
+void MediaLocator::CompareWithJoined(const std::vector<MovieIndex>& joined)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::set<std::string> hashes;
+    for (const MovieIndex movie : joined)
+        hashes.insert(playList.GetLockedEntry(movie)->hash);
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie);
+            item->IsMovie() && hashes.contains(item->hash) && IsFingerprintVague(*item))
+            CompareWhole(movie);
+}
+
+/// On a worker.
+void MediaLocator::ReadWhole(MovieIndex movie)
+{
+    const std::weak_ptr<SessionController> session = controller.weak_from_this();
+    const std::optional<MovieListEntry> item = FindItem(movie); // an earlier job may have compared it
+    // A proxy and an enciphered copy have other fingerprints.
+    if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
+        !IsFingerprintVague(*item))
+        return;
+    const std::string& path = item->fullPathFileName;
+    const FileVersion version(path);
+    MediaContent content = ReadContent(path);
+    const bool isAskedFor = item->copy.fullHash.empty() &&
+                            (!item->fullHash.empty() ||
+                             controller.GetState()->playList.FindMovieIndexesByHash(item->hash).size() > 1);
+    const bool isWrittenAnew = IsWrittenAnew(*item, content.age);
+    if (content.hash != item->hash || !(isAskedFor || isWrittenAnew) || IsBeingWritten(path))
+        return;
+    if (isWrittenAnew) // whoever plays it meanwhile sees and hears the new one
+        RunLater([=] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                ReadShownFilesAgain(*open, movie);
+        });
+    content.fullHash = GetWholeFileHash(path, true);
+    if (FileVersion(path) != version)
+        return;
+    RunAndWait([&] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            TakeWholeContent(*item, content);
+    });
+}
+
+/// GUI thread. Without the whole hash the file could not be read to its end: it is not tried again until it
+/// changes.
+void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaContent& content)
 {
     const MovieIndex movie = read.movieIndex;
     const std::optional<MovieListEntry> found = FindItem(movie);
@@ -813,24 +836,69 @@ void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaConte
         found->fullPathFileName != read.fullPathFileName)
         return; // it has changed or left the session meanwhile
     const MovieListEntry& former = *found;
-    const bool isWrittenAnew = IsWrittenAnew(former, content.age);
+    const bool isRead = !content.fullHash.empty(), isWrittenAnew = IsWrittenAnew(former, content.age);
+    const bool mayTell = isRead && MayChangePlaylist(*controller.GetState());
     // Whoever had not compared theirs with what the others have told may have got an older one just now.
-    const bool isNewer =
-        isWrittenAnew && former.copy.fullHash == former.fullHash && content.fullHash != former.fullHash;
-    const bool isNewRendering = isNewer && MayChangePlaylist(*controller.GetState());
+    const bool isNewer = isRead && isWrittenAnew && former.copy.fullHash == former.fullHash &&
+                         content.fullHash != former.fullHash;
+    const bool isNewRendering = isNewer && mayTell;
+    const bool isFirstToTell = !isNewer && former.fullHash.empty() && mayTell;
     const auto take = [&](MovieListEntry& item) {
         item.copy = {content, item.copy.differsUnasked};
-        if (isNewRendering)
+        if (isNewRendering || isFirstToTell)
             item.SetRenderedContent(content);
     };
     controller.GetState()->playList.ChangeEntry(movie, take, EntryChange::Look);
     const bool isShared = controller.GetState()->playList.GetEntry(movie).HasSharedMedia();
+    SessionSender& sender = controller.GetSender();
     if (isNewRendering)
         TellRendering(controller, former);
+    else if (isFirstToTell)
+        sender.SendMovieHash(controller.GetSessionAddress(), movie, content.hash, content.fullHash);
     else if (isShared && !former.HasSharedMedia())
-        controller.GetSender().SendMovieLocated(controller.GetSessionAddress(), movie);
+        sender.SendMovieLocated(controller.GetSessionAddress(), movie);
     else if (!isShared && former.HasSharedMedia())
-        isNewer ? WithdrawCopy(controller, movie) : TellFormerMedia(controller, movie, who);
+        isNewer ? WithdrawCopy(controller, movie) : TellFormerMedia(controller, movie);
+}
+
+/// On a worker. The item is the missing one or the added one. Of two that somebody has added at the same time
+/// the first stays, whoever looks.
+void MediaLocator::GiveAddedFile(MovieIndex movie)
+{
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    if (!item || item->fullHash.empty())
+        return;
+    std::optional<MovieListEntry> missing, added;
+    for (const auto& [each, alike] : controller.GetState()->playList.CollectEntriesWithHash(item->hash)) {
+        const bool isMissing = alike.fullPathFileName.empty();
+        if (isMissing && !missing && alike.fullHash == item->fullHash && alike.searchForFile)
+            missing = alike;
+        else if (!isMissing && missing && alike.IsMovie() && alike.copy.fullHash == item->fullHash &&
+                 alike.addedLocally && alike.fileMovieIndex == -1) // else a session file has brought both
+            added = alike;
+    }
+    if (missing && added && GiveFile(missing->movieIndex, added->fullPathFileName))
+        RunAndWait([&] { RemoveAddedTwin(added->movieIndex, missing->movieIndex); });
+}
+
+/// What somebody has drawn or noted on it, or compares with it, keeps it in the session. GUI thread.
+void MediaLocator::RemoveAddedTwin(MovieIndex added, MovieIndex kept)
+{
+    SessionState& state = *controller.GetState();
+    SessionOperations& operations = controller.GetOperations();
+    const std::optional<MovieListEntry> twin = FindItem(added);
+    if (!twin || !MayChangePlaylist(state) || !twin->linkedHash.empty() ||
+        state.GetDisplayStore()->HasContentForMovie(added))
+        return;
+    for (const PlaylistGroup& group : state.playList.GetGroups())
+        if (state.playList.IsMovieInGroup(group.name, added))
+            operations.AddMoviesToGroup(group.name, {kept});
+    if (state.currentMovieIndex == added)
+        operations.SelectMovieAtFrame(kept, controller.GetSharedFrame());
+    operations.RemoveMovie(added);
+    controller.GetStatusText().SetStatusText("Located " + state.playList.GetEntry(kept).GetDisplayName() +
+                                             ": it is the film that you have added as " +
+                                             twin->GetDisplayName() + ".");
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

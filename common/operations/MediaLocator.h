@@ -88,13 +88,15 @@ public:
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.
     void TakeNewRenderings(const std::vector<MovieIndex>& movies);
     void TakeShownRenderings(); ///< the same for the current item, of a sequence for its films
-    /// `who` has told that the item's media is another now. The file here may be it, or lie elsewhere. If
-    /// there is none, the former one stays, and everybody can see that. GUI thread.
-    void FollowRendering(MovieIndex movie, const std::string& who);
-    /// The fingerprint of some films stays the same with a new sound mix, or with new pictures. If the file
-    /// was written anew, or the others have told the hash of the whole, a worker reads all of it, and
-    /// everybody is told who has what. `who` has told that hash; empty: nobody now.
-    void CompareWhole(MovieIndex movie, const std::string& who);
+    /// A colleague has told that the item's media is another now. The file here may be it, or lie elsewhere.
+    /// If there is none, the former one stays, and everybody can see that. GUI thread.
+    void FollowRendering(MovieIndex movie);
+    /// Some films keep their fingerprint with a new sound mix, or with new pictures. A worker reads all of
+    /// such a file as soon as that matters: it was written anew, the others have told the hash of the whole,
+    /// or another item has the same fingerprint. Everybody is told who has what. When this user has added a
+    /// film under another name that was missing here, the missing item takes the file.
+    void CompareWhole(MovieIndex movie);
+    void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
 
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
@@ -105,7 +107,10 @@ public:
 private:
     std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
     void ForgetLostFile(MovieIndex movie);
-    void TakeWholeContent(const MovieListEntry& read, const MediaContent& content, const std::string& who);
+    void ReadWhole(MovieIndex movie);
+    void TakeWholeContent(const MovieListEntry& read, const MediaContent& content);
+    void GiveAddedFile(MovieIndex movie);
+    void RemoveAddedTwin(MovieIndex added, MovieIndex kept);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);

@@ -16,6 +16,23 @@
 namespace
 {
 
+/// The fingerprint does not show each change of a film. If the file was written since the session was saved,
+/// it keeps its former age, and so is read whole when it is in the session (MediaLocator::CompareWhole).
+void CompareWithSaved(MovieListEntry& item, const MediaContent& saved)
+{
+    MediaCopy& copy = item.copy;
+    if (saved.age.written == 0 || saved.hash != copy.hash || !copy.fullHash.empty())
+        return;
+    const bool isUnchanged = copy.age.written == saved.age.written;
+    if (!isUnchanged && !copy.age.IsBefore(saved.age)) {
+        copy.age = saved.age;
+        return;
+    }
+    item.SetContent(saved);
+    if (isUnchanged)
+        copy.fullHash = saved.fullHash;
+}
+
 void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
 {
     if (!options.fileName.empty()) {
@@ -30,6 +47,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
         item.SetContent(options.GetContent());
+    CompareWithSaved(item, GetSavedCopy(options));
     item.formerContents = options.formerContents;
     item.RememberFormerContent(options.GetContent());
     if (item.copy.hash.empty()) // its disk may be away, or silent

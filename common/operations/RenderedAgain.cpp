@@ -171,14 +171,14 @@ void WithdrawCopy(SessionController& controller, MovieIndex movie)
     controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
 }
 
-void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who)
+void TellFormerMedia(SessionController& controller, MovieIndex movie)
 {
     WithdrawCopy(controller, movie);
     controller.FetchMedia(movie, false);
     const SessionState& state = *controller.GetState();
     const MovieListEntry item = state.playList.GetEntry(movie);
     const bool isComing = HasOpenTransfer(item) || (item.uploaded && IsOnTracker(item));
-    const auto author = state.participants.find(who);
+    const auto author = state.participants.find(item.contentToldBy);
     const std::string name = author == state.participants.end()
                                  ? "Somebody"
                                  : state.GetParticipantLabel(author->second, state.ownUserId.Copy());

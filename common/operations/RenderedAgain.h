@@ -36,6 +36,6 @@ void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed);
 void TellRendering(SessionController& controller, const MovieListEntry& former);
 /// What is here is no longer everybody's. GUI thread.
 void WithdrawCopy(SessionController& controller, MovieIndex movie);
-/// Only the former media is here, and `who` has the new one. It is fetched if it lies on a server. GUI
-/// thread.
-void TellFormerMedia(SessionController& controller, MovieIndex movie, const std::string& who);
+/// Only the former media is here, and somebody else has the new one. It is fetched if it lies on a server.
+/// GUI thread.
+void TellFormerMedia(SessionController& controller, MovieIndex movie);

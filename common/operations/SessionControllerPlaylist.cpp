@@ -140,6 +140,7 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
         }
         statusText->AnnounceNewMedia(media);
         CompleteCurrentMovie(*this, joined);
+        locator->CompareWithJoined(joined);
     }
     operations->ApplyPendingCurrentMovie();
     // Whoever has brought the first media shows it to everybody.
@@ -225,6 +226,7 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         const bool isRenderedAgain = !told.IsSameAs(item.GetContent());
         const bool wasKnown = !item.hash.empty(); // so a proxy shows the former pictures, too
         item.SetRenderedContent(told);
+        item.contentToldBy = who == state->ownUserId.Copy() ? "" : who;
         isMissing = isRenderedAgain && !isHere;
         if (isMissing && wasKnown)
             item.copy.differsUnasked = true; // the former pictures may come back with their disk
@@ -235,9 +237,9 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
     if (isMissing)
         LookAgain(*this, movie);
     if (isFormerHere)
-        locator->FollowRendering(movie, who);
+        locator->FollowRendering(movie);
     else
-        locator->CompareWhole(movie, who);
+        locator->CompareWhole(movie);
     if (isNewHere)
         services.sender.SendMovieLocated(GetSessionAddress(), movie);
 }

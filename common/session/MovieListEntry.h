@@ -50,7 +50,8 @@ struct MovieListEntry {
     std::string hash;                  ///< fingerprint of the content; SetContent sets these four
     std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
     FileAge age;                       ///< of a file with that content, wherever it lies
-    std::string sequenceCrc; ///< CRC-32C of the text of `hash`: names the item in the names of sequences
+    std::string sequenceCrc;   ///< CRC-32C of the text of `hash`: names the item in the names of sequences
+    std::string contentToldBy; ///< user id of the colleague who has told of that content last; empty: none
     std::vector<MediaContent> formerContents; ///< before the media was rendered again
     std::string linkedHash; ///< `hash` or `fullHash` of the item that this one is compared with; empty: none
     std::string userData;

@@ -441,6 +441,66 @@ TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
     EXPECT_FALSE(HasSent(Tell('c'))) << "the others know it";
 }
 
+TEST_F(MixedAgain, IsToldWithANameToWhoeverFindsTheFormerSoundLater)
+{
+    Item(0).fullPathFileName.clear();
+    Item(0).copy = {};
+    Say(Tell('b'));
+    ASSERT_TRUE(controller.GetLocator().GiveFile(0, path));
+    ASSERT_TRUE(WaitFor([&] { return view.status.find("has a newer copy of a") != std::string::npos; }));
+    EXPECT_THAT(view.status, StartsWith(state.GetParticipantLabel(state.participants.at(ben), own)));
+}
+
+/// Only the whole file tells a renamed copy from the reel in another language, and that is read later.
+TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            item.hasEvenSound = true;
+            item.width = item.height = 64;
+            item.totalFrames = 96;
+            return true;
+        }
+    } reels;
+    session.probe.realProbe = &reels;
+    const auto add = [&](const std::string& name, char sound, const std::string& number) {
+        using namespace std::chrono_literals;
+        const std::string copy = home.Put(name, GetReel(sound));
+        std::filesystem::last_write_time(copy, std::filesystem::file_time_type::clock::now() - 1h);
+        Clear();
+        EXPECT_EQ(operations.AddMovies(copy, {}, {}).addedEntries.size(), 1u);
+        std::string record = Sent().front().substr(std::string("REGISTER_MOVIES_V13;1;").size());
+        Say("NEW_MOVIES_V13;1;" + record.insert(record.find('/'), "/" + number), "me");
+        Say("PLAYLIST;4;0;1;2;" + number, "me");
+        return copy;
+    };
+    std::filesystem::remove(path);
+    for (const auto& [number, sound, isNoted] :
+         {std::tuple(3, 'b', false), std::tuple(4, 'a', false), std::tuple(5, 'a', true)}) {
+        SCOPED_TRACE(number);
+        Item(0).fullPathFileName.clear();
+        Item(0).fullHash.clear();
+        Item(0).copy = {};
+        const std::string text = std::to_string(number),
+                          copy = add("mine/reel_" + text + ".mov", sound, text);
+        if (isNoted)
+            state.GetDisplayStore()->SetMovieMarker(MovieIndex::FromNumber(number),
+                                                    FrameMarker("me", "too loud", "Label"));
+        ASSERT_TRUE(WaitFor([&] { return !Item(MovieIndex::FromNumber(number)).copy.fullHash.empty(); }));
+        Say(Tell('a'));
+        if (sound == 'a') {
+            EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_LOCATED;0"); }));
+            EXPECT_EQ(Item(0).fullPathFileName, copy);
+        }
+        Say(Tell('a')); // what this asks for comes after all that was asked for before
+        controller.GetLocator().CompareWhole(0);
+        RunQueue();
+        EXPECT_EQ(HasSent("REMOVE_MOVIE;" + text), sound == 'a' && !isNoted);
+    }
+}
+
 TEST_F(MixedAgain, IsNoFormerOneWhenAGuestMayNotTellTheOthers)
 {
     Say(Tell('a'));

@@ -64,11 +64,11 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
-    /// The server gives the three new items their numbers, from 0 on. Sent() then holds what is sent because
-    /// of that.
-    void NumberThree()
+    /// The server gives the new items their numbers, from 0 on. Sent() then holds what is sent because of
+    /// that.
+    void Number(int count)
     {
-        std::string answer = "NEW_MOVIES_V13;3";
+        std::string answer = "NEW_MOVIES_V13;" + std::to_string(count);
         int movie = 0;
         for (const std::string& line : Sent()) { // a slow machine registers them in several steps
             if (!line.starts_with("REGISTER_MOVIES_V13;"))
@@ -77,10 +77,13 @@ protected:
             for (std::string record : std::vector(fields.begin() + 2, fields.end()))
                 answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie++));
         }
-        ASSERT_EQ(movie, 3);
+        ASSERT_EQ(movie, count);
+        std::string order = "PLAYLIST;" + std::to_string(count);
+        for (movie = 0; movie < count; ++movie)
+            order += ";" + std::to_string(movie);
         Clear();
         Say(answer, "me");
-        Say("PLAYLIST;3;0;1;2", "me");
+        Say(order, "me");
     }
 
     std::vector<std::string> records;
@@ -167,7 +170,7 @@ TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
 {
     ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
-    NumberThree();
+    Number(3);
     EXPECT_THAT(Sent(),
                 testing::Contains("LINK_MOVIE;0;16#" + ComputeFileFingerprint(home / "films/still.png")));
     EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST_GROUP;3;\"Szene+1\";1;0"));
@@ -1063,6 +1066,37 @@ TEST_F(SessionFiles, LeaveAFormerRenderingThatSomebodyHasKept)
     }
 }
 
+/// With the same pictures, sound that is not compressed takes the same room, and the fingerprint stays.
+TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernight)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            item.hasEvenSound = true;
+            return true;
+        }
+    } reels;
+    session.probe.realProbe = &reels;
+    const std::string path = home / "films/reel.mov", border(2000, ' ');
+    const auto mix = [&](const std::string& sound, std::chrono::hours age) {
+        home.Put("films/reel.mov", border + sound + border);
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - age);
+    };
+    mix("evening", std::chrono::hours(9));
+    SessionSnapshot saved;
+    saved.movies.emplace_back().SetFullPath(path);
+    saved.movies[0].ComputeHash();
+    saved.movies[0].movieIndex = 0;
+    home.Put("day.qvj", WriteSessionXml(saved));
+    mix("morning", std::chrono::hours(1));
+    ASSERT_EQ(operations.OpenSessionFile(home / "day.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    Number(1);
+    const std::string line = "MOVIE_HASH;0;16#" + saved.movies[0].hash + ";16#" + ComputeFileSha1(path);
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), line) == 1; }));
+}
+
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
 TEST_F(SessionFiles, WhatWasRenderedAgainSinceItsUploadIsTheNewOne)
 {
@@ -1120,7 +1154,7 @@ TEST_F(SessionFiles, TheOthersHearWhereAGuestsFilmsAre)
     home.Put("guest.qvj", WriteSessionXml(guest));
     ASSERT_EQ(operations.OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     operations.FinishOpening();
-    NumberThree();
+    Number(3);
     for (const int film : {0, 1, 2}) // the others know only what is sent
         Item(MovieIndex::FromNumber(film)).remoteInfo.fullPathFileName.clear();
     for (const std::string& line : std::vector(Sent()))
