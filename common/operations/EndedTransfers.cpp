@@ -346,13 +346,17 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
         item.formerContents, [&](const MediaContent& former) { return former.IsSameAs(item.copy); });
     const bool hasNewAddress =
         !item.transferAccount->url.IsEmpty() && (!IsAtPlaceOfStream(item) || HasNewLink(item));
+    // A colleague has found another film at that address, behind a proxy that keeps the former one or with a
+    // watermark for each user. Telling them in turn would have no end.
+    const bool wasTold =
+        IsFilmOfTracker(item) && state.playList.GetLockedEntry(item.movieIndex)->HasDifferingMedia();
     if (isFormer && item.uploaded && hasNewAddress) { // it was replaced while it was being fetched
         DeleteRefused(path);
         controller.GetOperations().DownloadMovie(item.movieIndex);
-    } else if (IsFilmOfTracker(item)) {
+    } else if (IsFilmOfTracker(item) && !wasTold) {
         TakeReplacement(item);
-    } else if (isFormer || MayDifferUnasked(item, path)) {
-        item.copy.differsUnasked = isFormer;
+    } else if (isFormer || wasTold || MayDifferUnasked(item, path)) {
+        item.copy.differsUnasked = isFormer || wasTold;
         TakeDownload(item, false);
     } else {
         ShowInTurn([this, item, path, stream] {

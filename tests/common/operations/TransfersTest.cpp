@@ -760,6 +760,29 @@ TEST_F(ReplacedFilm, IsToldToAGuestWhoMayNotTellTheOthers)
                                                     "MOVIE_UPLOADED;0"))));
 }
 
+/// A proxy in between that keeps the former one, or a watermark for each user: if both told the other what
+/// they get, neither would ever come to an end.
+TEST_F(ReplacedFilm, IsNotToldAgainByWhoeverGetsAnotherOneThanTheColleagueWhoToldIt)
+{
+    state.currentMovieIndex = 0;
+    Item(0).transferStream.reset();
+    for (const std::string& content : {film, std::string("10 10 7 for this user")}) {
+        const size_t before = streams.size();
+        Say(tellsHash);
+        Say("MOVIE_UNUPLOADED;0");
+        Say("MOVIE_UPLOADED;0");
+        ASSERT_TRUE(WaitFor([&] { return streams.size() == before + 1; }));
+        Receive(content);
+        EXPECT_TRUE(WaitForStatus("Your copy of this media file differs from that of the others."));
+        EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].localPath);
+        EXPECT_EQ(Item(0).hash, hash);
+        TakeAddress("https://tracker/1/a.mov?signed=anew");
+        EXPECT_EQ(streams.size(), before + 1) << "it would be the same again";
+    }
+    EXPECT_THAT(Sent(), Not(Contains(testing::AnyOf(StartsWith("MOVIE_HASH"), "MOVIE_UPLOADED;0"))));
+    EXPECT_FALSE(view.Was("ConfirmDifferentContent"));
+}
+
 /// The link to the former one is still good.
 TEST_F(ReplacedFilm, IsFetchedByWhoeverWasFetchingTheFormerOne)
 {
