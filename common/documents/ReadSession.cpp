@@ -175,6 +175,9 @@ void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
         options.shotgunSource = shotgun->GetTextAttribute("shotgunSource");
         options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     }
+    for (const XmlElement& sent : media.children)
+        if (sent.name == "sentNote")
+            options.sentNotes.insert(ReadHash(sent.text));
 }
 
 void ReadColours(const XmlElement& media, AddMovieOptions& options)

@@ -204,6 +204,8 @@ void WriteTrackers(XmlWriter& xml, const MovieListEntry& movie)
         xml.Attribute("shotgunSource", movie.shotgunSource);
         xml.Close();
     }
+    for (const std::string& hash : movie.sentNotes)
+        xml.TextElement("sentNote", hash);
 }
 
 /// Factors are kept as logarithms and written as themselves.

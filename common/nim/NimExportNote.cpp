@@ -1,10 +1,10 @@
 #include "common/nim/NimExportNote.h"
 
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/nim/NIMClient.h"
+#include "common/session/OrderedMovieList.h"
 #include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
@@ -15,6 +15,8 @@ namespace
 
 struct NoteUpload {
     std::string query, imagePath;
+    int dailiesId;
+    std::string hash;
     bool* sent; ///< in the run's notes
 };
 
@@ -22,6 +24,7 @@ struct Uploads {
     NIMClient& client;
     TrackerRequests& requests;
     std::shared_ptr<NimExportNotes> notes;
+    OrderedMovieList& playList;
     PublishRun::Step step;
     std::string& refusal;
     std::string server; ///< their numbers name something else on another one, which the user may choose
@@ -40,6 +43,25 @@ bool IsAccepted(const NIMReply& reply)
     return success != JSONValue(false) && success != JSONValue("false");
 }
 
+std::string HashNote(const NimExportNote& item)
+{
+    return HashHex(HashKind::Sha1, FormatText("NIM %d\n", item.dailiesId) + item.movieNote);
+}
+
+std::string HashNote(const NimExportNote& item, const NimFrameNote& note, bool hasPicture)
+{
+    return HashHex(HashKind::Sha1, FormatText("NIM %d, frame %d\n", item.dailiesId, note.frame) +
+                                       (hasPicture ? note.drawings : "") + "\n" + note.note);
+}
+
+/// By then the daily's item may have another number, or be there twice.
+void RememberSent(OrderedMovieList& playList, const NoteUpload& note)
+{
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (playList.GetLockedEntry(movie)->nimDailiesId == note.dailiesId)
+            playList.ChangeEntry(movie, [&](MovieListEntry& item) { item.sentNotes.insert(note.hash); });
+}
+
 void SendNext(const std::shared_ptr<Uploads>& uploads)
 {
     if (uploads->waiting.empty()) {
@@ -50,23 +72,16 @@ void SendNext(const std::shared_ptr<Uploads>& uploads)
     const NoteUpload next = uploads->waiting.front();
     uploads->waiting.pop_front();
     uploads->client.Upload(uploads->requests, next.query, next.imagePath,
-                           [uploads, sent = next.sent](const NIMReply& reply) {
-                               *sent = IsAccepted(reply);
+                           [uploads, next](const NIMReply& reply) {
+                               *next.sent = IsAccepted(reply);
+                               if (*next.sent)
+                                   RememberSent(uploads->playList, next);
                                if (uploads->refusal.empty())
                                    uploads->refusal = ToValidUtf8(reply.error);
                                // A silent server would keep the user waiting once for every note.
                                if (!reply.timedOut && uploads->client.GetSettings().url == uploads->server)
                                    SendNext(uploads);
                            });
-}
-
-/// A PDF saves the same picture once more, under another name.
-bool IsSamePicture(const std::string& path, const std::string& before)
-{
-    return path == before || WaitForDisk([&] {
-               const std::optional<std::string> picture = ReadWholeFile(path);
-               return picture && picture == ReadWholeFile(before);
-           });
 }
 
 } // namespace
@@ -81,40 +96,35 @@ int CountUnsentNotes(const NimExportNotes& notes)
     return count;
 }
 
-void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before)
+void MarkSentNotes(NimExportNote& item, const std::set<std::string>& sentNotes)
 {
-    for (NimExportNote& item : notes)
-        for (const NimExportNote& earlier : before) {
-            if (earlier.dailiesId != item.dailiesId)
-                continue;
-            item.movieNoteSent |= earlier.movieNoteSent && earlier.movieNote == item.movieNote;
-            for (NimFrameNote& note : item.frameNotes)
-                note.sent |= std::ranges::any_of(earlier.frameNotes, [&note](const NimFrameNote& other) {
-                    return other.sent && other.frame == note.frame && other.note == note.note &&
-                           IsSamePicture(note.imagePath, other.imagePath);
-                });
-        }
+    item.movieNoteSent = sentNotes.contains(HashNote(item));
+    for (NimFrameNote& note : item.frameNotes)
+        note.sent = sentNotes.contains(HashNote(item, note, true)) ||
+                    (note.imagePath.empty() && sentNotes.contains(HashNote(item, note, false)));
 }
 
 void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared_ptr<NimExportNotes>& notes,
-                 const PublishRun::Step& step, std::string& refusal)
+                 OrderedMovieList& playList, const PublishRun::Step& step, std::string& refusal)
 {
     refusal.clear();
     const auto uploads = std::make_shared<Uploads>(
-        Uploads{client, requests, notes, step, refusal, client.GetSettings().url, {}});
+        Uploads{client, requests, notes, playList, step, refusal, client.GetSettings().url, {}});
     for (NimExportNote& item : *notes) {
-        const auto add = [&](const std::string& text, const std::string& imagePath, int frame, bool& sent) {
+        const auto add = [&](const std::string& text, const std::string& imagePath, int frame,
+                             const std::string& hash, bool& sent) {
             if (!sent)
                 uploads->waiting.push_back(
                     {FormatText("uploadDailiesNote&dailiesID=%d&name=%s&note=%s&frame=%d&timer=-1&userID=%d",
                                 item.dailiesId, UrlEncodePiece(GetFileNameFromPath(imagePath)).c_str(),
                                 UrlEncode(text, true).c_str(), frame, client.GetUserId()),
-                     imagePath, &sent});
+                     imagePath, item.dailiesId, hash, &sent});
         };
         for (auto note = item.frameNotes.rbegin(); note != item.frameNotes.rend(); ++note)
-            add(note->note, note->imagePath, note->frame, note->sent);
+            add(note->note, note->imagePath, note->frame, HashNote(item, *note, !note->imagePath.empty()),
+                note->sent);
         if (!item.movieNote.empty())
-            add("Movie Note\n\n" + item.movieNote, "", 0, item.movieNoteSent);
+            add("Movie Note\n\n" + item.movieNote, "", 0, HashNote(item), item.movieNoteSent);
     }
     SendNext(uploads);
 }

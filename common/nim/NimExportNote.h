@@ -4,16 +4,19 @@
 #include "common/trackers/PublishRun.h"
 
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
 class NIMClient;
+class OrderedMovieList;
 class TrackerRequests;
 
 struct NimFrameNote {
     std::string note;
     std::string imagePath; ///< may be empty
     int frame = 0;         ///< from 1
+    std::string drawings;  ///< as in ExportFrame
     bool sent = false;
 };
 
@@ -27,11 +30,12 @@ struct NimExportNote {
 using NimExportNotes = std::vector<NimExportNote>;
 
 int CountUnsentNotes(const NimExportNotes& notes);
-/// Notes that were collected anew: marks those that the server has taken `before`.
-void MarkSentNotes(NimExportNotes& notes, const NimExportNotes& before);
+/// Marks those that the playlist's item knows to be there: the session may be yesterday's, or a colleague's.
+void MarkSentNotes(NimExportNote& item, const std::set<std::string>& sentNotes);
 
-/// Uploads those that are not sent yet, one at a time, and marks each that the server has taken. Of an item
-/// the frames go from the last to the first, then the note on the whole. The step succeeds when all are sent.
-/// `refusal` is what the server says against the first note that it refuses; it lives as long as `requests`.
+/// Uploads those that are not sent yet, one at a time, and marks each that the server has taken, also in the
+/// playlist. Of an item the frames go from the last to the first, then the note on the whole. The step
+/// succeeds when all are sent. `refusal` is what the server says against the first note that it refuses; it
+/// lives as long as `requests`, and so does the playlist.
 void UploadNotes(NIMClient& client, TrackerRequests& requests, const std::shared_ptr<NimExportNotes>& notes,
-                 const PublishRun::Step& step, std::string& refusal);
+                 OrderedMovieList& playList, const PublishRun::Step& step, std::string& refusal);

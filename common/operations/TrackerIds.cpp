@@ -19,6 +19,7 @@ AddMovieOptions GetTrackerIds(const MovieListEntry& item)
     ids.nimTaskId = item.nimTaskId;
     ids.ftrackAssetVersionId = item.ftrackAssetVersionId;
     ids.ftrackResourceId = item.ftrackResourceId;
+    ids.sentNotes = item.sentNotes;
     return ids;
 }
 
@@ -38,6 +39,7 @@ void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options)
         item.ftrackAssetVersionId = options.ftrackAssetVersionId;
         item.ftrackResourceId = options.ftrackResourceId;
     }
+    item.sentNotes.insert(options.sentNotes.begin(), options.sentNotes.end());
 }
 
 /// The next version of a shot may have the same fingerprint, and its notes are not for the former one.

@@ -13,6 +13,7 @@ struct MovieListEntry;
 AddMovieOptions GetTrackerIds(const MovieListEntry& item); ///< nothing else is set
 
 /// Makes it the item of the trackers that the options name. Where it is a tracker's already, it stays that.
+/// It learns which of its notes were sent.
 void AdoptTrackerIds(MovieListEntry& item, const AddMovieOptions& options);
 
 /// Call it before items leave the session: those that stay take over the names of the same media. A version

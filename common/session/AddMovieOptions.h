@@ -8,6 +8,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -59,4 +60,5 @@ struct AddMovieOptions {
     int trackerRefreshTime = -1; ///< becomes urlTime
     int nimDailiesId = -1, nimTaskId = -1;
     std::string ftrackAssetVersionId, ftrackResourceId;
+    std::set<std::string> sentNotes;
 };

@@ -138,6 +138,7 @@ struct MovieListEntry {
     int shotgunRefreshCount = 0;
     std::string ftrackAssetVersionId, ftrackResourceId;
     int nimDailiesId = -1, nimTaskId = -1;
+    std::set<std::string> sentNotes; ///< hashes of what trackers have: they would take it twice
 
     // -- Files
 

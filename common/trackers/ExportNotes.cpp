@@ -1,10 +1,13 @@
 #include "common/trackers/ExportNotes.h"
 
 #include "common/annotations/DrawingCamera.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Text.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>
+#include <numeric>
+#include <set>
 #include <utility>
 
 namespace
@@ -33,6 +36,20 @@ std::vector<DrawingCamera> GetDrawnViews(const DisplayStore& store, MovieIndex m
     return views;
 }
 
+/// The picture itself would not do: it also changes with the colours, and from one computer to the next.
+std::string NameDrawings(const DisplayStore& store, MovieIndex movie, int frame, const DrawingCamera& view)
+{
+    std::set<std::string> names;
+    for (const IDisplayEntry* const drawing : store.GetFrameEntries(movie, frame)) {
+        const auto* const textBox = EntryAs<TextDisplayEntry>(drawing);
+        const std::string text = textBox ? textBox->GetText() : "";
+        const bool isEmpty = textBox && text.empty(); // it is in no file
+        if (!drawing->IsHiddenByCamera(view) && !isEmpty)
+            names.insert(drawing->objectId + " " + text + "\n");
+    }
+    return std::accumulate(names.begin(), names.end(), std::string());
+}
+
 /// `findPicture` reads the disk and the playlist, so the drawings are not locked while it runs.
 std::vector<ExportFrame> CollectFrames(SessionState& state, const MovieListEntry& item, ExportForm form,
                                        const FindFramePicture& findPicture)
@@ -44,10 +61,14 @@ std::vector<ExportFrame> CollectFrames(SessionState& state, const MovieListEntry
         const std::vector<DrawingCamera> views =
             GetDrawnViews(*state.GetDisplayStore(), item.movieIndex, frame);
         for (const DrawingCamera& view : views) {
-            const ExportFrame found{findPicture(item, frame, view), frame + 1, note};
+            const ExportFrame found{findPicture(item, frame, view), frame + 1, note,
+                                    NameDrawings(*state.GetDisplayStore(), item.movieIndex, frame, view)};
             const bool saysSomething =
                 !found.imagePath.empty() || (form == ExportForm::NotePerFrame && !note.empty());
-            if (saysSomething && std::ranges::find(frames, found) == frames.end())
+            const bool isRepeated = std::ranges::any_of(frames, [&](const ExportFrame& other) {
+                return other.frameNumber == found.frameNumber && other.imagePath == found.imagePath;
+            });
+            if (saysSomething && !isRepeated)
                 frames.push_back(found);
         }
     }

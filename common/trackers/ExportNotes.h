@@ -14,8 +14,9 @@ struct MovieListEntry;
 struct ExportFrame {
     /// Empty only in ExportForm::NotePerFrame, for a note whose picture is missing.
     std::string imagePath;
-    int frameNumber = 0; ///< from 1
-    std::string note;    ///< on that frame
+    int frameNumber = 0;  ///< from 1
+    std::string note;     ///< on that frame
+    std::string drawings; ///< names those in the view, also in another session that has them from a file
 
     bool operator==(const ExportFrame&) const = default;
 };

@@ -3,6 +3,7 @@
 #include "common/foundations/Text.h"
 #include "common/nim/NIMClient.h"
 #include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/controls/Theme.h"
@@ -32,10 +33,8 @@ NimExport::NimExport(wxWindow* parent, NIMClient& client, SessionController& con
 
 void NimExport::ShowExport(NimExportNotes collected)
 {
-    if (!isExporting) { // else what is on its way would go out again
-        MarkSentNotes(collected, *notes);
+    if (!isExporting) // else what is on its way would go out again
         notes = std::make_shared<NimExportNotes>(std::move(collected));
-    }
     dailies.clear();
     problem->Hide();
     UpdateGrid();
@@ -112,7 +111,9 @@ void NimExport::OnExport()
     UpdateGrid();
     PublishFrom(
         *this, controller, "Exporting Notes to NIM",
-        [this](const PublishRun& run) { UploadNotes(client, uploads, notes, run.AddStep(), refusal); },
+        [this](const PublishRun& run) {
+            UploadNotes(client, uploads, notes, controller.GetState()->playList, run.AddStep(), refusal);
+        },
         [this](bool allExported) { OnExportFinished(allExported); });
 }
 

@@ -40,7 +40,9 @@ void NimWindows::ExportNotes()
         const MovieListEntry item = controller.GetState()->playList.GetEntry(collected.movieIndex);
         notes.push_back({collected.content, {}, item.nimDailiesId, item.nimTaskId});
         for (const ExportFrame& frame : collected.frames)
-            notes.back().frameNotes.push_back({frame.note, frame.imagePath, frame.frameNumber});
+            notes.back().frameNotes.push_back(
+                {frame.note, frame.imagePath, frame.frameNumber, frame.drawings});
+        MarkSentNotes(notes.back(), item.sentNotes);
     }
     if (notes.empty())
         return;

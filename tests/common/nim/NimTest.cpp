@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/nim/NimExportNote.h"
+#include "common/session/OrderedMovieList.h"
 #include "common/trackers/ReplyValues.h"
 #include "tests/peers/Peer.h"
 #include "tests/support/TestHome.h"
@@ -83,8 +84,8 @@ protected:
     bool Export()
     {
         std::optional<bool> allExported;
-        UploadNotes(client, requests, notes, PublishRun([&](bool all) { allExported = all; }).AddStep(),
-                    refusal);
+        UploadNotes(client, requests, notes, playList,
+                    PublishRun([&](bool all) { allExported = all; }).AddStep(), refusal);
         return Await(allExported);
     }
     /// Of each note that the server has stored.
@@ -102,6 +103,7 @@ protected:
     Peer server{{"nim-server"}};
     NIMClient client;
     std::string refusal;
+    OrderedMovieList playList;
     TrackerRequests requests;
     const std::shared_ptr<NimExportNotes> notes = std::make_shared<NimExportNotes>();
 };

@@ -78,15 +78,15 @@ TEST(ExportNotes, HoldNotesAndPicturesInFrameOrder)
         note.text = text;
         return note;
     };
-    const auto draw = [&](int frame, DrawingCamera camera) {
-        auto line = std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f);
+    const auto draw = [&](int frame, DrawingCamera camera, const char* id) {
+        auto line = std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f, id);
         line->camera = camera;
         state.AddDisplayEntry(0, frame, std::move(line));
     };
-    draw(10, {});
-    draw(10, {0.5f, 0.1f, 60});
-    draw(10, {1.5f, 0.1f, 60});
-    draw(20, {}); // its picture is missing
+    draw(10, {}, "a");
+    draw(10, {0.5f, 0.1f, 60}, "b");
+    draw(10, {1.5f, 0.1f, 60}, "c");
+    draw(20, {}, "d"); // its picture is missing
     state.GetDisplayStore()->SetMovieMarker(0, marker("Good"));
     state.GetDisplayStore()->SetMovieMarker(2, marker("Of another tracker"));
     state.GetDisplayStore()->SetFrameMarker(0, 20, marker("late"));
@@ -99,14 +99,15 @@ TEST(ExportNotes, HoldNotesAndPicturesInFrameOrder)
             });
     };
 
-    std::vector<ExportFrame> frames = {{"left", 11}, {"right", 11}, {"flat", 11}};
+    std::vector<ExportFrame> frames = {
+        {"left", 11, "", "b \n"}, {"right", 11, "", "c \n"}, {"flat", 11, "", "a \n"}};
     std::vector<ExportNote> notes = collect(ExportForm::OneText);
     ASSERT_EQ(notes.size(), 1u);
     EXPECT_EQ(notes[0].sessionLabel, "Quorvane_ABC1");
     EXPECT_EQ(notes[0].content, "Good\n\n-- Frame: 4 --\nearly\n\n-- Frame: 21 --\nlate\n\n");
     EXPECT_EQ(notes[0].frames, frames);
 
-    frames.push_back({"", 21, "late"});
+    frames.push_back({"", 21, "late", "d \n"});
     notes = collect(ExportForm::NotePerFrame);
     EXPECT_EQ(notes.at(0).content, "Good");
     EXPECT_EQ(notes.at(0).frames, frames);

@@ -2,6 +2,7 @@
 
 #include "common/annotations/DisplayStore.h"
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/SessionOperations.h"
@@ -254,15 +255,71 @@ TEST_F(NimWindowsTest, ADrawingThatWasAlsoSavedForAPdfIsNoNewNote)
     const AnswerDialog end("All notes have been exported", "OK");
     Click(button);
     WaitFor([&] { return end.IsDone(); });
-    for (const auto& [drawing, unsent] :
-         {std::pair{"", "0 new notes"}, std::pair{"with a line", "1 new notes"}}) {
-        const SavedFrames pdf =
-            FrameSaving(*session.controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(false, {});
-        ASSERT_EQ(pdf.images.size(), 1u);
-        WriteWholeFile(pdf.images[0].path, drawing); // without a text it stays as it is
-        nim.ExportNotes();
-        EXPECT_THAT(GetShownTexts(window), HasSubstr(unsent));
+    ASSERT_EQ(
+        FrameSaving(*session.controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(false, {}).images.size(),
+        1u);
+    nim.ExportNotes();
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("0 new notes"));
+    state.AddDisplayEntry(movie, 3, std::make_unique<LineDisplayEntry>("me", 0.1f, 0.5f, 255, 2.0f));
+    nim.ExportNotes();
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new notes"));
+}
+
+/// Also a colleague to whom the file was given.
+TEST_F(NimWindowsTest, WhoeverOpensTheSavedSessionSendsOnlyWhatIsNew)
+{
+    const MovieIndex movie = AddDaily();
+    StoredItem(state.playList, movie).fullPathFileName = home.Put("daily.mov", "9 9 9");
+    const auto draw = [](SessionState& drawn, MovieIndex item, int frame) {
+        drawn.AddDisplayEntry(item, frame,
+                              std::make_unique<LineDisplayEntry>("me", 0.1234567f, 0.5f, 255, 2.0f));
+    };
+    draw(state, movie, 3);
+    draw(state, movie, 5);
+    for (const char* text : {"", "Warmer & \"brighter\",\n  please "}) // an empty box is in no file
+        state.AddDisplayEntry(
+            movie, 5,
+            std::make_unique<TextDisplayEntry>("me", QVBox2<float>(0.1f, 0.9f, 0.4f, 0.6f), 0, 255, text));
+    state.GetDisplayStore()->SetFrameMarker(movie, 3, FrameMarker("me", " One\n\nTwo\n", "LabelFrame"));
+    state.GetDisplayStore()->SetMovieMarker(movie, FrameMarker("me", "Too dark\n", "LabelMovie"));
+    nim.ExportNotes();
+    wxTopLevelWindow& window = WaitForWindow("Nim Export");
+    ShowWindow(window);
+    EXPECT_THAT(GetShownTexts(window), HasSubstr("3 new notes"));
+    state.MarkSaved();
+    wxButton& button = FindButton(window, "Export");
+    WaitFor([&] { return button.IsEnabled() && window.IsActive(); });
+    const AnswerDialog end("All notes have been exported", "OK");
+    Click(button);
+    WaitFor([&] { return end.IsDone(); });
+    EXPECT_FALSE(state.IsSaved()) << "else nobody would be asked whether to save it";
+    window.Destroy();
+    ASSERT_TRUE(session.controller->GetOperations().SaveSession(home / "review.qvj"));
+
+    HeadlessSession<RecordingCommunication, ViewWithBusyBox> next{"offline@rooms"};
+    SessionState& opened = *next.controller->GetState();
+    next.controller->FinaliseSessionSetup("offline@rooms");
+    opened.phase = SessionPhase::Local;
+    ASSERT_EQ(next.controller->GetOperations().OpenSessionFile(home / "review.qvj"), SessionFileResult::Read);
+    WaitFor([&] { return opened.playList.GetPlayListSize() == 1; });
+    const MovieIndex again = opened.playList.GetFirstMovieIndex();
+    NimWindows others{&frame, *next.controller};
+    others.ExportNotes();
+    wxTopLevelWindow& second = WaitForWindow("Nim Export");
+    EXPECT_THAT(GetShownTexts(second), HasSubstr("0 new notes"));
+    const std::string film = std::exchange(StoredItem(opened.playList, again).fullPathFileName, "");
+    for (const std::string& picture : ListDirectory(home / "frames"))
+        std::filesystem::remove_all(picture);
+    {
+        const AnswerDialog warning("Not all drawings could be saved", "OK"); // the film is still to come
+        others.ExportNotes();
+        EXPECT_TRUE(warning.IsDone());
     }
+    EXPECT_THAT(GetShownTexts(second), HasSubstr("0 new notes"));
+    StoredItem(opened.playList, again).fullPathFileName = film;
+    draw(opened, again, 5);
+    others.ExportNotes();
+    EXPECT_THAT(GetShownTexts(second), HasSubstr("1 new notes"));
 }
 
 TEST_F(NimWindowsTest, TheFilesOfOtherItemsAreNotAskedForWhenNotesAreSent)
