@@ -8,6 +8,7 @@
 #include "widgets/application/CrashReports.h"
 #include "widgets/application/QuorvaneApp.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/media/IsolatedDecoding.h"
 #include "widgets/media/PictureMemory.h"
 
 #include <curl/curl.h>
@@ -39,6 +40,7 @@ int RunProgram(int argc, char** argv)
         return code;
     if (!commandLine.uri.empty() && HandOverUri(commandLine.uri))
         return 0;
+    PrepareIsolation();
     curl_global_init(CURL_GLOBAL_DEFAULT);
     InstallCrashHandler(GetCrashFolder());
     DeleteAbandonedTempDirectories();

@@ -1,6 +1,7 @@
 #include "widgets/media/DecodingProcess.h"
 
 #include "common/foundations/Files.h"
+#include "widgets/media/EarlyCopy.h"
 #include "widgets/media/TiffFile.h"
 
 #include <FreeImage.h>
@@ -21,7 +22,6 @@
 #include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/socket.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 /// What the program sends.
@@ -36,6 +36,7 @@ namespace
 
 /// What the child answers, once the pixels lie in the shared memory.
 struct Head {
+    bool hasGivenUp; ///< there is no picture: it took more time than it may
     FREE_IMAGE_FORMAT format;
     FREE_IMAGE_TYPE type;
     int width;
@@ -93,6 +94,15 @@ struct Input {
     size_t reads = 0;
 };
 
+/// A signal's handler.
+void GiveUp(int /*signal*/)
+{
+    Head head{};
+    head.hasGivenUp = true;
+    Transfer(write, STDIN_FILENO, &head, sizeof(head));
+    _exit(1);
+}
+
 void SetLimit(__rlimit_resource resource, rlim_t most)
 {
     rlimit limit{};
@@ -125,8 +135,10 @@ void SetLimits(rlim_t ownAddresses, size_t fileSize)
 /// expected: it leaves no report, no dump and no text. Returns the memory's new number.
 int PrepareChild(int connection, int memory)
 {
-    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL, SIGALRM, SIGXCPU})
+    for (const int signal : {SIGSEGV, SIGBUS, SIGABRT, SIGFPE, SIGILL})
         std::signal(signal, SIG_DFL);
+    for (const int signal : {SIGALRM, SIGXCPU})
+        std::signal(signal, &GiveUp);
     prctl(PR_SET_DUMPABLE, 0);
     const int kept = fcntl(memory, F_DUPFD, STDERR_FILENO + 1);
     dup2(connection, STDIN_FILENO);
@@ -195,7 +207,7 @@ Head DecodeInto(int memory, std::string_view data, int knownFormat)
     lseek(memory, 0, SEEK_SET);
     if (!picture || !Transfer(write, memory, FreeImage_GetBits(picture.get()), CountBytes(picture.get())))
         _exit(1);
-    return {format, FreeImage_GetImageType(picture.get()),
+    return {false, format, FreeImage_GetImageType(picture.get()),
             static_cast<int>(FreeImage_GetWidth(picture.get())),
             static_cast<int>(FreeImage_GetHeight(picture.get()))};
 }
@@ -225,6 +237,7 @@ void Serve(int memory)
             return;
         Head head = DecodeInto(memory, {static_cast<const char*>(data), order.size}, order.format);
         munmap(data, order.size);
+        alarm(0);
         if (!Transfer(write, STDIN_FILENO, &head, sizeof(head)))
             return;
     }
@@ -237,42 +250,30 @@ ssize_t SendQuietly(int connection, const void* data, size_t size)
 
 } // namespace
 
-DecodingProcess::DecodingProcess() : memory(memfd_create("picture", MFD_CLOEXEC))
+void DecodingProcess::Run(int connection, int memory)
+{
+    try {
+        Serve(PrepareChild(connection, memory));
+    } catch (...) { // the process ends with this, as after any picture that fails
+    }
+}
+
+DecodingProcess::DecodingProcess(EarlyCopy& origin) : memory(memfd_create("picture", MFD_CLOEXEC))
 {
     int ends[2];
     if (memory < 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
         return;
     connection = ends[0];
-    process = fork();
-    if (process == 0) {
-        try {
-            Serve(PrepareChild(ends[1], memory));
-        } catch (...) { // the child must never return into the program
-        }
-        _exit(1);
-    }
+    origin.Start(ends[1], memory);
     close(ends[1]);
 }
 
 DecodingProcess::~DecodingProcess()
 {
-    End();
     for (const int file : {connection, memory}) {
         if (file >= 0)
             close(file);
     }
-}
-
-bool DecodingProcess::End()
-{
-    int status = 0;
-    if (process > 0) {
-        kill(process, SIGKILL);
-        while (waitpid(process, &status, 0) < 0 && errno == EINTR) {
-        }
-    }
-    process = -1;
-    return WIFSIGNALED(status) && (WTERMSIG(status) == SIGXCPU || WTERMSIG(status) == SIGALRM);
 }
 
 ImageFile DecodingProcess::DecodeData(std::string_view data, int format)
@@ -297,7 +298,10 @@ ImageFile DecodingProcess::Decode(const DecodingOrder& order)
 {
     Head head{};
     if (!Transfer(SendQuietly, connection, const_cast<DecodingOrder*>(&order), sizeof(order)) ||
-        !Transfer(read, connection, &head, sizeof(head)) || !IsSaneSize(head.width, head.height) ||
+        !Transfer(read, connection, &head, sizeof(head)))
+        return {};
+    hasGivenUp = head.hasGivenUp;
+    if (!IsSaneSize(head.width, head.height) ||
         (head.type != FIT_BITMAP && head.type != FIT_RGBF && head.type != FIT_RGBAF))
         return {};
     Image picture(FreeImage_AllocateT(head.type, head.width, head.height, 24, FI_RGBA_RED_MASK,

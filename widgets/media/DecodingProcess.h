@@ -5,20 +5,20 @@
 #include <cstddef>
 #include <string>
 #include <string_view>
-#include <sys/types.h>
 
+class EarlyCopy;
 struct DecodingOrder;
 
-/// Decodes one picture after the other in a process of its own, which starts as a copy of the program. It
-/// keeps its memory from picture to picture: fresh memory costs more than the decoding. A picture comes back
-/// in a file in memory that both have; a pipe would make them wait for each other a hundred times.
+/// Decodes one picture after the other in a process of its own, which ends with this object. It keeps its
+/// memory from picture to picture: fresh memory costs more than the decoding. A picture comes back in a file
+/// in memory that both have; a pipe would make them wait for each other a hundred times.
 ///
 /// Each picture has its own limits of time and memory. The first that fails ends the process, so that nothing
 /// of what it has done to the memory meets the next. One thread at a time.
 class DecodingProcess
 {
 public:
-    DecodingProcess();
+    explicit DecodingProcess(EarlyCopy& origin); ///< whose task is Run
     ~DecodingProcess();
     DecodingProcess(const DecodingProcess&) = delete;
     DecodingProcess& operator=(const DecodingProcess&) = delete;
@@ -28,13 +28,15 @@ public:
     ImageFile DecodeFile(const std::string& path, int format);
 
     size_t GetDecodedBytes() const { return decodedBytes; } ///< of all pictures up to now
-    bool End(); ///< true when a picture took more time than it may
+    bool HasGivenUp() const { return hasGivenUp; }          ///< the last picture took more time than it may
+
+    static void Run(int connection, int memory); ///< all that the process does
 
 private:
     ImageFile Decode(const DecodingOrder& order);
 
-    pid_t process = -1;
     int connection = -1;
     int memory = -1;
     size_t decodedBytes = 0;
+    bool hasGivenUp = false;
 };

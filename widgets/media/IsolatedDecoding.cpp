@@ -1,6 +1,7 @@
 #include "widgets/media/IsolatedDecoding.h"
 
 #include "widgets/media/DecodingProcess.h"
+#include "widgets/media/EarlyCopy.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -14,9 +15,14 @@ namespace
 
 using Clock = std::chrono::steady_clock;
 
+EarlyCopy& GetOrigin()
+{
+    static EarlyCopy& origin = *new EarlyCopy(&DecodingProcess::Run); // for as long as the program lives
+    return origin;
+}
+
 /// The processes that have nothing to do. Each thread that decodes takes one or starts another, so none waits
-/// for the others. A process keeps a copy of all that the program changes meanwhile: it doesn't rest for
-/// long.
+/// for the others. A process keeps the memory of its greatest picture: it doesn't rest for long.
 class RestingProcesses
 {
 public:
@@ -53,10 +59,10 @@ private:
                 wake.wait_until(guard, end);
                 continue;
             }
-            const std::unique_ptr<DecodingProcess> oldest = std::move(resting.front().process);
+            std::unique_ptr<DecodingProcess> oldest = std::move(resting.front().process);
             resting.pop_front();
             guard.unlock();
-            oldest->End();
+            oldest.reset();
             guard.lock();
         }
     }
@@ -71,11 +77,12 @@ private:
 template <class Decode> ImageFile DecodeApart(Decode decode)
 {
     constexpr size_t mostBytes = 256 << 20;
-    static RestingProcesses& processes = *new RestingProcesses; // for as long as the program lives
+    EarlyCopy& origin = GetOrigin(); // before there is the thread of the next line
+    static RestingProcesses& processes = *new RestingProcesses;
     std::unique_ptr<DecodingProcess> process = processes.Take();
     ImageFile picture = process ? decode(*process) : ImageFile();
-    if (!picture.bitmap && !(process && process->End())) {
-        process = std::make_unique<DecodingProcess>();
+    if (!picture.bitmap && !(process && process->HasGivenUp())) {
+        process = std::make_unique<DecodingProcess>(origin);
         picture = decode(*process);
     }
     if (picture.bitmap && process->GetDecodedBytes() < mostBytes)
@@ -84,6 +91,11 @@ template <class Decode> ImageFile DecodeApart(Decode decode)
 }
 
 } // namespace
+
+void PrepareIsolation()
+{
+    GetOrigin();
+}
 
 ImageFile DecodeInIsolation(std::string_view data, int format)
 {

@@ -7,6 +7,10 @@
 #include <string>
 #include <string_view>
 
+/// Called while the program has one thread only (EarlyCopy.h tells why). Otherwise the first picture calls
+/// it.
+void PrepareIsolation();
+
 /// The format as for DecodeImage, the picture as ToDisplayable gives it. Empty when no reader knows the data,
 /// or when its reader refuses it, wants more than there is, crashes or does not finish. Any thread.
 ImageFile DecodeInIsolation(std::string_view data, int format);

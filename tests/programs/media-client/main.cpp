@@ -3,6 +3,7 @@
 #include "common/operations/SessionOperations.h"
 #include "tests/support/ReviewClient.h"
 #include "tests/support/StoredItem.h"
+#include "widgets/media/IsolatedDecoding.h"
 #include "widgets/media/MediaProbe.h"
 
 #include <chrono>
@@ -79,6 +80,7 @@ int main(int argc, char**)
         std::cout << usage;
         return 2;
     }
+    PrepareIsolation();
     GuiQueue::Start([] {});
     ReviewClient client;
     MediaProbe probe([&client] { return client.controller->GetState()->encryptionKeys.Copy(); });

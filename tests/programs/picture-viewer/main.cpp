@@ -25,6 +25,7 @@
 #include "tests/support/StoredItem.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/media/IsolatedDecoding.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
 #include "widgets/movie/IMovieWindowOwner.h"
@@ -336,6 +337,7 @@ int main(int argc, char** argv)
         else
             files.push_back(argument);
     }
+    PrepareIsolation();
     gdk_set_allowed_backends("x11");
     argc = 1;
     return wxEntry(argc, argv);

@@ -9,6 +9,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
+#include <mutex>
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <thread>
@@ -17,6 +18,9 @@
 
 namespace
 {
+
+pid_t program = 0; ///< the one that wants the pictures
+std::mutex lock;
 
 /// A reader that does to its process what the file says. A picture is as wide as its file is long, and its
 /// first pixel is the process that made it.
@@ -32,10 +36,14 @@ FIBITMAP* LoadAsTold(FreeImageIO* io, fi_handle handle, int, int, void*)
     if (order == 'i')
         std::raise(SIGIO);
     if (order == 'e') {
-        kill(getppid(), SIGKILL);
+        kill(program, SIGKILL);
         while (true)
             pause();
     }
+    if (order == 'o')
+        kill(getppid(), SIGKILL);
+    if (order == 'l')
+        const std::lock_guard guard(lock);
     static void* volatile block = nullptr;
     for (int count = 0; order == 'm' && count < 1000; ++count) {
         block = std::malloc(64 << 20);
@@ -63,7 +71,10 @@ struct Result {
 
 Result Decode(const std::string& file)
 {
-    static const FREE_IMAGE_FORMAT format = FreeImage_RegisterLocalPlugin(InitReader);
+    static const FREE_IMAGE_FORMAT format = [] {
+        program = getpid();
+        return FreeImage_RegisterLocalPlugin(InitReader);
+    }();
     const Image picture = DecodeInIsolation(file, format).bitmap;
     Result result;
     if (picture) {
@@ -94,16 +105,16 @@ TEST(IsolatedDecoding, AProcessEndsWithItsProgramAndNotBefore)
     if (hasThreadSanitizer)
         GTEST_SKIP() << "the sanitizer holds back the signals of forked children";
     prctl(PR_SET_CHILD_SUBREAPER, 1); // who loses his parent comes here
-    const pid_t program = fork();
-    if (program == 0) {
+    const pid_t other = fork();
+    if (other == 0) {
         Decode("end the program");
         _exit(0);
     }
     int status = 0;
-    ASSERT_EQ(waitpid(program, &status, 0), program);
+    ASSERT_EQ(waitpid(other, &status, 0), other);
     EXPECT_TRUE(WIFSIGNALED(status));
     const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
-    while (waitpid(-1, &status, WNOHANG) == 0 && std::chrono::steady_clock::now() < limit)
+    while (waitpid(-1, &status, WNOHANG) >= 0 && std::chrono::steady_clock::now() < limit)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     EXPECT_LT(std::chrono::steady_clock::now(), limit);
     EXPECT_GT(Decode("interrupt").process, 0);
@@ -120,10 +131,23 @@ TEST(IsolatedDecoding, WhatAPictureDoesToItsProcessHarmsNoOther)
     EXPECT_GT(Decode("good").process, 0);
     ASSERT_EQ(kill(Decode("good").process, SIGKILL), 0);
     EXPECT_GT(Decode("good").process, 0);
+    EXPECT_GT(Decode("origin of the processes").process, 0);
+    EXPECT_EQ(Decode("crash").process, 0);
+    EXPECT_GT(Decode("good").process, 0);
+}
+
+/// Nobody would open it in a process that began while it was closed.
+TEST(IsolatedDecoding, ALockThatTheProgramHoldsStopsNoPicture)
+{
+    EXPECT_GT(Decode("good").process, 0);
+    const std::lock_guard guard(lock);
+    EXPECT_EQ(Decode("crash").process, 0); // the next picture gets a new process
+    EXPECT_GT(Decode("lock").process, 0);
 }
 
 TEST(IsolatedDecoding, EachThreadGetsItsOwnPicture)
 {
+    EXPECT_EQ(Decode("good").width, 4);
     std::vector<std::jthread> threads;
     for (unsigned thread = 0; thread < 8; ++thread) {
         threads.emplace_back([thread] {
