@@ -128,6 +128,13 @@ double FilmSchedule::FindNextMoment() const
     return next == -1 ? playing.GetEnd() : playing.FindMoment(next, current.due);
 }
 
+/// Not while the time waits for a frame before it, as it does for somebody alone who plays backwards.
+double FilmSchedule::GetEnd() const
+{
+    const bool isWaiting = speed < 0 && ordered != -1 && !isWatchedByOthers;
+    return isWaiting || std::ranges::any_of(queue, &QueuedFrame::isAwaited) ? never : playing.GetEnd();
+}
+
 void FilmSchedule::Jump()
 {
     isJumping = true;
@@ -461,8 +468,10 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
     if (frame.index < order.skipTo) // it was due before that one
         next.due =
             order.after - (film.timing.GetBegin(order.skipTo) - film.timing.GetBegin(frame.index)) / speed;
+    // Backwards, the frames before a key frame may take as long as a jump.
+    const double mostLate = isBehindJump ? 0 : speed < 0 ? longestPause : never;
     next.isAwaited =
-        isBehindJump && frame.index == order.frame && !isWatchedByOthers && next.due < film.clock->GetTime();
+        !isWatchedByOthers && frame.index == order.frame && film.clock->GetTime() - next.due > mostLate;
     if (isJump) {
         queue.clear();
         seeking = -1;
@@ -487,8 +496,10 @@ void FilmSchedule::LeaveOut(const Order& order)
 {
     if (seeking != -1)
         GiveUp();
-    else if (order.kind != Order::Kind::None && !IsOvertaken(order))
+    else if (order.kind != Order::Kind::None && !IsOvertaken(order)) {
         lastDecoded = order.frame;
+        ordered = -1;
+    }
 }
 
 void FilmSchedule::JumpToGoOn(const Order& order)
@@ -542,13 +553,13 @@ double FilmSchedule::GetWait() const
         return longestWork;
     const double now = film.clock->GetTime();
     const double next = queue.empty() ? never : std::max(queue.front().due - now, longestWork);
-    return std::min(next, playing.GetEnd() - now);
+    return std::min(next, GetEnd() - now);
 }
 
 bool FilmSchedule::TakeEnd()
 {
     const double now = film.clock->GetTime();
-    if (now < playing.GetEnd())
+    if (now < GetEnd())
         return false;
     playing = playing.GetRest(now);
     playing.rate = 0;

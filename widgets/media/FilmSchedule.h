@@ -23,7 +23,8 @@ struct MovieFrame;
 /// file. Whoever paints takes the newest frame that is due: what comes too late is left out.
 ///
 /// Where others watch as well, the time runs from the moment at which somebody plays. Alone, it waits for the
-/// first picture behind a jump, so nothing is missed that takes long to decode.
+/// first picture behind a jump, and backwards for that before a key frame, so nothing is missed that takes
+/// long to decode.
 ///
 /// A loop that begins far behind a key frame is decoded anew from there in each lap. Its first frames are
 /// kept for that time.
@@ -138,6 +139,7 @@ private:
     bool IsBehindRange(int place) const;
     double FindDue(const QueuedFrame& frame, double after) const;
     double FindNextMoment() const;
+    double GetEnd() const;
     bool IsWaitingForFrame() const { return isJumping || seeking != -1 || showAtOnce; }
     void PlanSound();
 

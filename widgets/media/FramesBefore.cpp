@@ -1,6 +1,7 @@
 #include "widgets/media/FramesBefore.h"
 
 #include "common/foundations/LastCatch.h"
+#include "common/foundations/Timing.h"
 
 #include <algorithm>
 #include <utility>
@@ -10,8 +11,9 @@
 static constexpr int enoughAhead = 48;
 
 FramesBefore::FramesBefore(int bytes, std::function<std::unique_ptr<MovieReader>()> opener,
-                           std::function<int64_t()> freeMemory)
-    : frameBytes(std::max(bytes, 1)), open(std::move(opener)), getFreeMemory(std::move(freeMemory))
+                           std::function<int64_t()> freeMemory, int start)
+    : frameBytes(std::max(bytes, 1)), open(std::move(opener)), getFreeMemory(std::move(freeMemory)),
+      start(start)
 {
 }
 
@@ -19,22 +21,22 @@ FramesBefore::~FramesBefore() = default;
 
 // -- Asked by whoever shows the frames
 
-void FramesBefore::GoBackTo(int frame, int last)
+void FramesBefore::GoBackTo(int frame, int last, std::vector<MovieFrame> known)
 {
     const Guard guard(lock);
-    Begin(frame, last, false);
+    Begin(frame, last, false, std::move(known));
 }
 
 void FramesBefore::Prepare(int frame, std::vector<MovieFrame> known)
 {
     const Guard guard(lock);
-    for (MovieFrame& each : known)
-        frames[each.index] = std::move(each);
-    Begin(frame, frame, true);
+    Begin(frame, frame, true, std::move(known));
 }
 
-void FramesBefore::Begin(int frame, int last, bool preparing)
+void FramesBefore::Begin(int frame, int last, bool preparing, std::vector<MovieFrame> known)
 {
+    for (MovieFrame& each : known)
+        frames[each.index] = std::move(each);
     if (position == -1)
         capacity = CountFittingFrames();
     position = frame;
@@ -46,10 +48,20 @@ void FramesBefore::Begin(int frame, int last, bool preparing)
     changed.notify_all();
 }
 
+void FramesBefore::PlayOn()
+{
+    constexpr double shortWhile = 10000;
+    const Guard guard(lock);
+    if (position != -1)
+        keptUntil = Stopwatch::NowMs() + shortWhile;
+    position = -1;
+}
+
 void FramesBefore::Rest()
 {
     const Guard guard(lock);
     position = -1;
+    keptUntil = 0;
     changed.notify_all();
 }
 
@@ -63,6 +75,12 @@ bool FramesBefore::IsDecoding() const
 {
     const Guard guard(lock);
     return position != -1 && (decodingTo != -1 || HasWork());
+}
+
+bool FramesBefore::HasAll() const
+{
+    const Guard guard(lock);
+    return position != -1 && FindMissing() == -1;
 }
 
 MovieFrame FramesBefore::Find(int frame) const
@@ -110,7 +128,7 @@ int FramesBefore::GetEnd(int frame) const
 void FramesBefore::Add(const MovieFrame& frame)
 {
     const Guard guard(lock);
-    if (position == -1 || frames.empty() || frames.rbegin()->first + 1 != frame.index)
+    if (!frames.contains(frame.index - 1) || frames.contains(frame.index))
         return;
     MovieFrame kept = frame;
     kept.picture = GiveBackAfterUse(*frame.picture);
@@ -119,15 +137,15 @@ void FramesBefore::Add(const MovieFrame& frame)
 
 // -- With the lock
 
-/// The nearest frame on the way back that is not there; -1 when all of them are.
+/// The nearest frame on the way back that is not there; -1 when all that are wanted are.
 int FramesBefore::FindMissing() const
 {
     int missing = position;
-    for (auto each = frames.upper_bound(position); each != frames.begin() && missing >= 0; --missing) {
+    for (auto each = frames.upper_bound(position); each != frames.begin() && missing >= start; --missing) {
         if ((--each)->first != missing)
             break;
     }
-    return missing;
+    return missing >= start ? missing : -1;
 }
 
 /// Who only rests may never go back. Then it is enough that the run can be there in time: large frames, too,
@@ -143,7 +161,7 @@ bool FramesBefore::HasRoomForRun(int missing) const
 bool FramesBefore::HasWork() const
 {
     if (position == -1)
-        return hasMemory;
+        return hasMemory && Stopwatch::NowMs() >= keptUntil;
     const int missing = FindMissing();
     return missing >= 0 && (next.last != missing || HasRoomForRun(missing));
 }
@@ -157,10 +175,10 @@ int FramesBefore::CountFittingFrames() const
     return static_cast<int>(std::clamp((more + static_cast<int64_t>(frames.size())) / 4, fewest, most));
 }
 
-/// Else somebody is elsewhere by now.
+/// Else somebody is elsewhere by now, or needs other frames first.
 bool FramesBefore::IsRunWanted() const
 {
-    return position >= next.first && position - next.last <= capacity;
+    return position >= next.first && FindMissing() <= next.last;
 }
 
 bool FramesBefore::IsExpected(int frame) const
@@ -180,7 +198,7 @@ void FramesBefore::Store(int index, MovieFrame frame)
 MovieFrame FramesBefore::TakeLeastWanted(int newest)
 {
     const auto last = std::prev(frames.end());
-    const bool liesBehind = last->first > position && last->first != newest;
+    const bool liesBehind = position != -1 && last->first > position && last->first != newest;
     return std::move(frames.extract(liesBehind ? last : frames.begin()).mapped());
 }
 
@@ -262,7 +280,7 @@ void FramesBefore::FindRun(Guard& guard)
             first = std::min(earlier, first);
     }
     guard.lock();
-    next = {first, missing};
+    next = {std::max(first, start), missing};
 }
 
 void FramesBefore::DecodeRun(Guard& guard, const std::stop_token& stop)

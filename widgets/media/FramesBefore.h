@@ -23,30 +23,34 @@ public:
     /// `open` gives another reader of the film, whose frames take so many bytes. It is called on the thread
     /// of this object, when somebody goes back for the first time. `getFreeMemory` tells how many bytes
     /// programs can still have: the frames take a third of that at most, and fewer are kept as soon as
-    /// another program takes it.
+    /// another program takes it. Nobody goes back further than to `start`.
     FramesBefore(int frameBytes, std::function<std::unique_ptr<MovieReader>()> open,
-                 std::function<int64_t()> getFreeMemory = GetFreeMemory);
+                 std::function<int64_t()> getFreeMemory = GetFreeMemory, int start = 0);
     ~FramesBefore();
     FramesBefore(const FramesBefore&) = delete;
     FramesBefore& operator=(const FramesBefore&) = delete;
 
     /// Somebody has gone back to this frame: it is decoded, and what lies before it. The frames after it up
-    /// to `last` are kept as well, since the film goes on from there.
-    void GoBackTo(int frame, int last);
+    /// to `last` are kept as well, since the film goes on from there. `known` need not be decoded again.
+    void GoBackTo(int frame, int last, std::vector<MovieFrame> known = {});
     /// Somebody rests at this frame and may go back from it: the frames back to a key frame are decoded, and
-    /// those before it as well when they are few. `known` need not be decoded again.
+    /// those before it as well when they are few.
     void Prepare(int frame, std::vector<MovieFrame> known = {});
     int CountWorthKnowing() const; ///< frames, up to the one where somebody rests
-    void Rest();                   ///< gives the memory back, soon
+    /// Somebody plays on. He may turn round again, so the frames stay for some seconds, and so do those that
+    /// are added.
+    void PlayOn();
+    void Rest(); ///< gives the memory back, soon
 
     bool IsResting() const;
     bool IsDecoding() const;
+    bool HasAll() const;              ///< that somebody can still go back to
     MovieFrame Find(int frame) const; ///< nothing when it is not there
     /// Waits for it when it was gone back to or is about to be decoded. Nothing when it is not, when it
     /// cannot be decoded, or when `cancelled` says so.
     MovieFrame WaitFor(int frame, const std::function<bool()>& cancelled);
     int GetEnd(int frame) const;       ///< the first one from there on that is not there
-    void Add(const MovieFrame& frame); ///< decoded by somebody else; kept when it follows the last one
+    void Add(const MovieFrame& frame); ///< decoded by somebody else; kept when it follows another one
 
 private:
     struct Run {
@@ -61,7 +65,7 @@ private:
     void FindRun(Guard& guard);
     void DecodeRun(Guard& guard, const std::stop_token& stop);
     // With the lock
-    void Begin(int frame, int last, bool preparing);
+    void Begin(int frame, int last, bool preparing, std::vector<MovieFrame> known);
     int CountFittingFrames() const;
     int FindMissing() const;
     bool HasWork() const;
@@ -74,6 +78,7 @@ private:
     const int frameBytes;
     const std::function<std::unique_ptr<MovieReader>()> open;
     const std::function<int64_t()> getFreeMemory;
+    const int start;
     std::unique_ptr<MovieReader> reader; ///< of the thread
 
     mutable std::mutex lock; ///< guards the members below
@@ -86,6 +91,7 @@ private:
     Run next;                 ///< with the frame that is needed next as its last one
     int decodingTo = -1;      ///< the last frame that comes with it
     bool hasMemory = false;
+    double keptUntil = 0; ///< on the steady clock, at rest
 
     std::jthread thread; ///< last: it uses everything above
 };

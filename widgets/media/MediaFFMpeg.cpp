@@ -119,12 +119,15 @@ bool MediaFFMpeg::AddFilm(const std::string& path, std::optional<EncryptionKeys>
     else
         reader.GetFile().SkipSound();
     reader.Rest();
-    added->frames = std::make_unique<TwoWayReader>(reader, [version = reader.GetFile().GetVersion(),
-                                                            fileKeys = std::move(fileKeys)] {
-        auto again = std::make_unique<MovieReader>();
-        const bool isSame = again->Open(version.path, fileKeys) && again->GetFile().GetVersion() == version;
-        return isSame ? std::move(again) : nullptr; // steps back would show other pictures
-    });
+    added->frames = std::make_unique<TwoWayReader>(
+        reader,
+        [version = reader.GetFile().GetVersion(), fileKeys = std::move(fileKeys)] {
+            auto again = std::make_unique<MovieReader>();
+            const bool isSame =
+                again->Open(version.path, fileKeys) && again->GetFile().GetVersion() == version;
+            return isSame ? std::move(again) : nullptr; // steps back would show other pictures
+        },
+        added->cut.first);
 
     const double before = films.empty() ? 0 : films.back()->end;
     const int last = added->GetLastFrame();
@@ -170,7 +173,7 @@ void MediaFFMpeg::Close()
     film.frameCount = 0;
     frameTimes.clear();
     exactTimes.clear();
-    read = nullptr;
+    read = prepared = nullptr;
     films.clear();
 }
 
@@ -332,6 +335,7 @@ void MediaFFMpeg::DoWork(const Order& order, const std::stop_token& stop)
         DecodeNext(order, stop);
     else if (schedule->IsSettling())
         Settle(stop);
+    PrepareToGoBack(order.speed < 0);
     if (!schedule->GoesForward())
         return;
     if (film.sound)
@@ -350,6 +354,23 @@ bool MediaFFMpeg::GoTo(Film& next)
     next.passagesBefore = read->GetPassage() + 1 - next.reader.GetPassage();
     read = &next;
     return true;
+}
+
+/// Backwards, a film begins with its end, which may lie far behind a key frame. So it is decoded while the
+/// one that comes before it on the screen is still seen.
+void MediaFFMpeg::PrepareToGoBack(bool isGoingBack)
+{
+    const int last = read->start > GetFirstFrame() ? read->start - 1 : IsLooping() ? GetLastFrame() : -1;
+    Film* const next = isGoingBack && last != -1 ? &Find(last).film : nullptr;
+    if (prepared && prepared != next) {
+        if (prepared != read)
+            prepared->frames->Leave();
+        prepared = nullptr;
+    }
+    if (!next || next == read || prepared || !read->frames->HasAllBefore())
+        return;
+    prepared = next;
+    prepared->frames->PrepareToGoBack(Find(last).frame);
 }
 
 void MediaFFMpeg::Jump(const Order& order, const std::stop_token& stop)

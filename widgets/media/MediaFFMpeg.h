@@ -87,6 +87,7 @@ private:
     void Jump(const Order& order, const std::stop_token& stop);
     void DecodeNext(const Order& order, const std::stop_token& stop);
     bool GoTo(Film& next);
+    void PrepareToGoBack(bool isGoingBack);
     void Deliver(const Order& order, const Place& place, MovieFrame frame);
     void Settle(const std::stop_token& stop);
 
@@ -102,6 +103,7 @@ private:
 
     // Of the decoding thread while there is one
     Film* read = nullptr;        ///< the film that is being read
+    Film* prepared = nullptr;    ///< the one that will be, for whoever plays backwards
     bool isReadingAhead = false; ///< there is room for more packets
 
     std::jthread decodeThread;

@@ -6,8 +6,9 @@
 #include <algorithm>
 #include <utility>
 
-TwoWayReader::TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain)
-    : reader(reader), before(reader.GetFrameBytes(), std::move(openAgain))
+TwoWayReader::TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain,
+                           int start)
+    : reader(reader), before(reader.GetFrameBytes(), std::move(openAgain), GetFreeMemory, start)
 {
 }
 
@@ -43,7 +44,7 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
     const bool isBack = frame < lastGiven && lastGiven - frame <= smallStep;
     const bool isAtHand = reader.CanGoOnWith(frame);
     if (!playing && (isBack || before.Find(frame))) {
-        before.GoBackTo(frame, std::max(frame, lastGiven));
+        before.GoBackTo(frame, std::max(frame, lastGiven), std::exchange(way, {}));
         MovieFrame found = isAtHand ? MovieFrame() : before.WaitFor(frame, cancelled);
         if (found || (cancelled && cancelled()))
             return Give(std::move(found), false);
@@ -88,7 +89,10 @@ MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelle
     if (isAtReader || reader.CanGoOnWith(frame)) {
         if (playing) {
             way.clear();
-            before.Rest();
+            if (reader.IsLarge()) // keeping frames would slow it down
+                before.Rest();
+            else
+                before.PlayOn();
         }
         return Give(reader.Read(frame), true);
     }
@@ -100,7 +104,7 @@ MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelle
 
 MovieFrame TwoWayReader::SeekToGoBack(int frame, const Cancelled& cancelled)
 {
-    if (reader.CanGoOnWith(frame) || before.Find(frame) || before.IsDecoding())
+    if (reader.CanGoOnWith(frame))
         return Seek(frame, false, cancelled);
     before.GoBackTo(frame, frame);
     MovieFrame found = before.WaitFor(frame, cancelled);

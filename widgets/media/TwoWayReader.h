@@ -10,14 +10,17 @@ class TwoWayReader
 public:
     using Cancelled = std::function<bool()>;
 
-    /// `openAgain` is for FramesBefore.
-    TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain);
+    /// `openAgain` is for FramesBefore. Nobody goes back further than to `start`.
+    TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain, int start = 0);
 
     /// As MovieReader::Seek and Read. `playing`: forwards, with the sound.
     MovieFrame Seek(int frame, bool playing, const Cancelled& cancelled);
     MovieFrame Read(int frame, bool playing, const Cancelled& cancelled);
     /// As Seek, for playing backwards from there: the frames before it are decoded with it.
     MovieFrame SeekToGoBack(int frame, const Cancelled& cancelled);
+    /// Somebody plays another film backwards and will come to this frame.
+    void PrepareToGoBack(int frame) { before.Prepare(frame); }
+    bool HasAllBefore() const { return before.HasAll(); } ///< nothing is left to decode for who goes back
     /// Else a Seek is needed before the film plays on from the last frame given out.
     bool CanPlayOn() const;
 

@@ -185,6 +185,33 @@ TEST_F(Schedule, WhoIsAloneAlsoWaitsForTheFirstPictureBehindACut)
     EXPECT_EQ(schedule.TakeOrder().skipTo, -1);
 }
 
+/// What lies before a key frame comes late, and then all of it at once.
+TEST_F(Schedule, WhoPlaysBackwardsAloneAlsoWaitsForWhatTakesLongToDecode)
+{
+    for (const bool isAlone : {true, false}) {
+        SetWatchedByOthers(!isAlone);
+        schedule.Play(-1, 11);
+        Decode();
+        EXPECT_EQ(Show(), 11);
+        const FilmSchedule::Order late = schedule.TakeOrder();
+        Pass(20);
+        EXPECT_EQ(schedule.TakeEnd(), !isAlone);
+        if (!isAlone)
+            break;
+        schedule.Add(late, Read(9), *converter);
+        EXPECT_FALSE(schedule.TakeEnd());
+        for (const int frame : {9, 7, 5}) {
+            EXPECT_EQ(Show(), frame);
+            Decode();
+            Pass(1.05);
+        }
+        EXPECT_EQ(Show(), 3);
+        schedule.LeaveOut(schedule.TakeOrder()); // the last one
+        Pass(3);
+        EXPECT_TRUE(schedule.TakeEnd());
+    }
+}
+
 /// However seldom anybody looks: the frame is the one of the moment, lap after lap, also after an hour.
 TEST_F(Schedule, ALoopThatOthersWatchKeepsItsTime)
 {

@@ -203,6 +203,48 @@ TEST(FramesBefore, WhoTurnsRoundAfterPlayingBackwardsPlaysOnWithoutAJump)
     EXPECT_EQ(film.GetPassage(), passage);
 }
 
+TEST(FramesBefore, WhoPlaysOnForAMomentGoesBackAgainAtOnce)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.encoding = "-c:v libx264 -g 1000 -bf 3"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    std::atomic<int> opened = 0;
+    TwoWayReader reader(film, [&] {
+        ++opened;
+        auto again = std::make_unique<MovieReader>(2);
+        return again->Open(path, {}) ? std::move(again) : nullptr;
+    });
+    for (int frame = 240; frame >= 200; frame -= 2)
+        ASSERT_EQ(ReadNumber(reader.Read(frame, false, {})), frame);
+    for (int frame = 201; frame < 290; ++frame)
+        ASSERT_EQ(ReadNumber(reader.Read(frame, true, {})), frame);
+    for (int frame = 287; frame >= 180; frame -= 2)
+        ASSERT_EQ(ReadNumber(reader.Read(frame, false, {})), frame);
+    EXPECT_EQ(opened, 1) << "the frames had gone";
+}
+
+/// Its handle is cut off in a sequence.
+TEST(FramesBefore, NothingIsDecodedBeforeTheStart)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 200, .encoding = "-c:v libx264 -g 60 -keyint_min 60 -bf 3"}));
+    const auto open = [&] {
+        auto reader = std::make_unique<MovieReader>(2);
+        return reader->Open(path, {}) ? std::move(reader) : nullptr;
+    };
+    FramesBefore before(frameBytes, open, GetFreeMemory, 100);
+    before.GoBackTo(150, 150);
+    const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(60);
+    while (!before.HasAll() && std::chrono::steady_clock::now() < limit)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(ReadNumber(before.Find(100)), 100);
+    EXPECT_FALSE(before.Find(99));
+    EXPECT_FALSE(before.IsDecoding());
+}
+
 /// As in a sequence, whose next film is got ready at its first frame.
 TEST(FramesBefore, WhoComesBackToAFilmPlaysOnWithoutAJump)
 {

@@ -320,6 +320,25 @@ TEST_F(PlayAll, OneFilmIsDecodedAtATime)
     }
 }
 
+/// The picture would stand still at the cut.
+TEST_F(PlayAll, BackwardsTheEndOfAFilmIsDecodedBeforeItIsReached)
+{
+    const auto isDecoded = [&] { // by a reader of its own
+        const std::filesystem::directory_iterator files("/proc/self/fd");
+        return std::count_if(begin(files), end(files), [&](const auto& each) {
+                   std::error_code gone;
+                   return read_symlink(each.path(), gone) == home / "0.mp4";
+               }) == 2;
+    };
+    Open(79);
+    EXPECT_FALSE(isDecoded());
+    media.Play(-0.01f, 79);
+    EXPECT_TRUE(WaitFor(isDecoded));
+    EXPECT_GT(whole.GetLast(), 50);
+    media.Play(1, 79);
+    EXPECT_TRUE(WaitFor([&] { return !isDecoded(); })) << "who turns round does not come there";
+}
+
 TEST_F(PlayAll, HandlesAreLeftOut)
 {
     for (const uint32_t index : {7u, 8u, 9u}) {
