@@ -1,6 +1,7 @@
 #include "common/documents/PdfDocument.h"
 
 #include "Resources/EmbeddedFiles.h"
+#include "common/documents/TextOutlines.h"
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/Files.h"
@@ -9,11 +10,14 @@
 #include "common/foundations/TextOrder.h"
 
 #include <FreeImage.h>
+#include <ft2build.h>
+#include FT_FREETYPE_H
 #include <hpdf.h>
 
 #include <algorithm>
 #include <cstdint>
 #include <optional>
+#include <set>
 #include <vector>
 
 namespace
@@ -78,6 +82,32 @@ HPDF_Font EmbedFont(HPDF_Doc document)
     return font;
 }
 
+std::set<char32_t> ListEmbeddedLetters()
+{
+    std::set<char32_t> letters;
+    const std::string_view data = FindData("Resources/Arial.ttf");
+    FT_Library library = nullptr;
+    FT_Face face = nullptr;
+    if (FT_Init_FreeType(&library) != 0)
+        return letters;
+    if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(data.data()),
+                           static_cast<FT_Long>(data.size()), 0, &face) == 0) {
+        FT_UInt glyph = 0;
+        for (FT_ULong letter = FT_Get_First_Char(face, &glyph); glyph != 0;
+             letter = FT_Get_Next_Char(face, letter, &glyph))
+            letters.insert(static_cast<char32_t>(letter));
+    }
+    FT_Done_FreeType(library); // with its face
+    return letters;
+}
+
+bool HasEmbeddedLetters(const std::string& text)
+{
+    static const std::set<char32_t> letters = ListEmbeddedLetters();
+    return std::ranges::all_of(ToCharacters(text),
+                               [](char32_t character) { return letters.contains(character); });
+}
+
 /// The library takes no character that needs more than 16 bits, and puts no accents on letters.
 std::string WithoutRareCharacters(std::string_view text)
 {
@@ -103,12 +133,14 @@ struct PdfDocument::Library {
         HPDF_Font font;
         std::string bytes;
     };
-    /// For the built-in font where that has all the letters.
-    Encoded Encode(const std::string& text)
+    /// For the built-in font where that has all the letters. Nothing when the embedded one lacks some, too.
+    std::optional<Encoded> Encode(const std::string& text)
     {
         const std::string western = ToWindows1252(text);
         if (std::ranges::count(western, '?') == std::ranges::count(text, '?'))
-            return {font, western};
+            return Encoded{font, western};
+        if (!HasEmbeddedLetters(text))
+            return std::nullopt;
         if (!embeddedFont)
             embeddedFont = EmbedFont(document);
         return *embeddedFont ? Encoded{*embeddedFont, text} : Encoded{font, western};
@@ -175,10 +207,7 @@ void PdfDocument::WriteText(std::string_view text, int size)
         const TextOrder order(paragraph);
         size_t begin = 0;
         for (const size_t end : FindLineEnds(paragraph, size)) {
-            std::u32string shown;
-            for (const TextOrder::Character& character : order.GetLine(begin, end))
-                shown += character.character;
-            WriteLine(shown, size);
+            WriteLine(paragraph, order.GetLine(begin, end), size);
             begin = end;
         }
     }
@@ -220,35 +249,71 @@ std::vector<size_t> PdfDocument::FindLineEnds(std::u32string_view paragraph, int
     return ends;
 }
 
-void PdfDocument::WriteLine(std::u32string_view shown, int size)
+void PdfDocument::WriteLine(std::u32string_view paragraph, const Characters& line, int size)
 {
     cursorX = leftMargin;
     if (cursorY > size + margin)
         cursorY -= size;
     else
         NewPageForLine(size);
-    for (const std::string& word : SplitStringOnAny(FromCharacters(shown), " \t")) {
-        Show(word, size);
-        cursorX += static_cast<int>(Measure(word, size) + 0.5f) + size / 3;
+    const auto isBlank = [](const TextOrder::Character& character) {
+        return character.character == U' ' || character.character == U'\t';
+    };
+    for (auto begin = line.begin(); (begin = std::find_if_not(begin, line.end(), isBlank)) != line.end();) {
+        const auto end = std::find_if(begin, line.end(), isBlank);
+        WriteWord(paragraph, {begin, end}, size);
+        cursorX += size / 3;
+        begin = end;
+    }
+}
+
+void PdfDocument::WriteWord(std::u32string_view paragraph, const Characters& word, int size)
+{
+    std::u32string shown;
+    for (const TextOrder::Character& character : word)
+        shown += character.character;
+    const std::string text = FromCharacters(shown);
+    const auto encoded = library->Encode(text);
+    if (!encoded)
+        return DrawWord(paragraph, word, size);
+    const HPDF_Page page = library->page;
+    HPDF_Page_BeginText(page);
+    HPDF_Page_SetFontAndSize(page, encoded->font, static_cast<HPDF_REAL>(size));
+    HPDF_Page_TextOut(page, static_cast<HPDF_REAL>(cursorX), static_cast<HPDF_REAL>(cursorY),
+                      encoded->bytes.c_str());
+    HPDF_Page_EndText(page);
+    cursorX += static_cast<int>(Measure(text, size) + 0.5f);
+}
+
+/// Letters join in the order in which they are read.
+void PdfDocument::DrawWord(std::u32string_view paragraph, const Characters& word, int size)
+{
+    for (auto begin = word.begin(); begin != word.end();) {
+        const int level = begin->level;
+        const auto end = std::ranges::find_if_not(
+            begin, word.end(), [=](int other) { return other == level; }, &TextOrder::Character::level);
+        std::u32string read;
+        for (auto character = begin; character != end; ++character)
+            read += paragraph[character->index];
+        const bool runsLeft = level % 2;
+        if (runsLeft)
+            std::ranges::reverse(read);
+        const TextOutlines outlines(FromCharacters(read), size, runsLeft);
+        outlines.Draw(library->page, cursorX, cursorY);
+        cursorX += static_cast<int>(outlines.GetWidth() + 0.5f);
+        begin = end;
     }
 }
 
 float PdfDocument::Measure(const std::string& text, int size) const
 {
-    const auto [font, bytes] = library->Encode(text);
-    const HPDF_TextWidth measured = HPDF_Font_TextWidth(
-        font, reinterpret_cast<const HPDF_BYTE*>(bytes.data()), static_cast<HPDF_UINT>(bytes.size()));
+    const auto encoded = library->Encode(text);
+    if (!encoded)
+        return TextOutlines(text, size, false).GetWidth();
+    const HPDF_TextWidth measured =
+        HPDF_Font_TextWidth(encoded->font, reinterpret_cast<const HPDF_BYTE*>(encoded->bytes.data()),
+                            static_cast<HPDF_UINT>(encoded->bytes.size()));
     return static_cast<float>(measured.width) * static_cast<float>(size) / 1000;
-}
-
-void PdfDocument::Show(const std::string& text, int size)
-{
-    const auto [font, bytes] = library->Encode(text);
-    const HPDF_Page page = library->page;
-    HPDF_Page_BeginText(page);
-    HPDF_Page_SetFontAndSize(page, font, static_cast<HPDF_REAL>(size));
-    HPDF_Page_TextOut(page, static_cast<HPDF_REAL>(cursorX), static_cast<HPDF_REAL>(cursorY), bytes.c_str());
-    HPDF_Page_EndText(page);
 }
 
 // -- Pictures

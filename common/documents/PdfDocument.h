@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/foundations/TextOrder.h"
+
 #include <memory>
 #include <set>
 #include <string>
@@ -8,7 +10,8 @@
 
 /// Lines of text and pictures that flow down A4 pages. Sizes are points; there is no way back to an earlier
 /// page. Text is UTF-8. It is set in Helvetica; words with letters that Windows-1252 lacks get an embedded
-/// font of the same look, which has the Latin, Greek, Cyrillic and Hebrew alphabets. One thread at a time.
+/// font of the same look, which has the Latin, Greek, Cyrillic and Hebrew alphabets. Words in others, such as
+/// Arabic and Japanese, are drawn in this machine's fonts, and cannot be searched. One thread at a time.
 class PdfDocument
 {
 public:
@@ -41,8 +44,10 @@ private:
     };
     void NewPageForLine(int height);
     std::vector<size_t> FindLineEnds(std::u32string_view paragraph, int size) const;
-    void WriteLine(std::u32string_view shown, int size);
-    void Show(const std::string& text, int size);
+    using Characters = std::vector<TextOrder::Character>; ///< as they stand, from left to right
+    void WriteLine(std::u32string_view paragraph, const Characters& line, int size);
+    void WriteWord(std::u32string_view paragraph, const Characters& word, int size);
+    void DrawWord(std::u32string_view paragraph, const Characters& word, int size);
     float Measure(const std::string& text, int size) const;
     Size GetDisplaySize(Size pixels) const;
     bool Fits(int height) const;

@@ -183,6 +183,19 @@ TEST_F(Exports, HebrewIsReadFromTheRightOnEachLine)
     EXPECT_EQ(next, 40);
 }
 
+TEST_F(Exports, ArabicIsWrittenThoughTheEmbeddedFontLacksIt)
+{
+    const auto paint = [this](const char* text) {
+        PdfDocument pdf(true);
+        pdf.WriteText(text, 14);
+        EXPECT_TRUE(pdf.Save(pdfPath));
+        return Ask("pdftoppm -r 100");
+    };
+    const std::string page = paint("سلام");
+    EXPECT_FALSE(page == paint("كتاب")) << "four boxes each";
+    EXPECT_FALSE(page == paint("س\u200cل\u200cا\u200cم")) << "the letters are not joined";
+}
+
 TEST_F(Exports, NamesFromOthersStayInTheFolder)
 {
     state.sessionKey = "x/../../../key";

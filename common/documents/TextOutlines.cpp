@@ -1,0 +1,69 @@
+#include "common/documents/TextOutlines.h"
+
+#include <pango/pangocairo.h>
+
+struct TextOutlines::Layout {
+    template <auto free> struct Free {
+        void operator()(auto* object) const { free(object); }
+    };
+    std::unique_ptr<cairo_surface_t, Free<cairo_surface_destroy>> surface{
+        cairo_recording_surface_create(CAIRO_CONTENT_ALPHA, nullptr)};
+    std::unique_ptr<cairo_t, Free<cairo_destroy>> cairo{cairo_create(surface.get())};
+    std::unique_ptr<PangoLayout, Free<g_object_unref>> pango{pango_cairo_create_layout(cairo.get())};
+};
+
+TextOutlines::TextOutlines(const std::string& text, int size, bool runsLeft)
+    : layout(std::make_unique<Layout>())
+{
+    PangoLayout* const pango = layout->pango.get();
+    PangoFontDescription* const font = pango_font_description_from_string("Liberation Sans, Arial, Sans");
+    pango_font_description_set_absolute_size(font, double{PANGO_SCALE} * size);
+    pango_layout_set_font_description(pango, font);
+    pango_font_description_free(font);
+    pango_context_set_base_dir(pango_layout_get_context(pango),
+                               runsLeft ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
+    pango_layout_set_auto_dir(pango, false);
+    pango_layout_set_single_paragraph_mode(pango, true);
+    pango_layout_set_text(pango, text.data(), static_cast<int>(text.size()));
+}
+
+TextOutlines::~TextOutlines() = default;
+
+float TextOutlines::GetWidth() const
+{
+    int width = 0;
+    pango_layout_get_size(layout->pango.get(), &width, nullptr);
+    return static_cast<float>(width) / PANGO_SCALE;
+}
+
+void TextOutlines::Draw(HPDF_Page page, int x, int baseline) const
+{
+    cairo_t* const cairo = layout->cairo.get();
+    cairo_new_path(cairo);
+    cairo_move_to(cairo, 0, 0);
+    pango_cairo_layout_line_path(cairo, pango_layout_get_line_readonly(layout->pango.get(), 0));
+    const std::unique_ptr<cairo_path_t, Layout::Free<cairo_path_destroy>> path(cairo_copy_path(cairo));
+    bool isEmpty = true;
+    for (int step = 0; step < path->num_data; step += path->data[step].header.length) {
+        const cairo_path_data_t* const data = &path->data[step];
+        const auto left = [&](int point) { return static_cast<float>(x + data[point].point.x); };
+        const auto up = [&](int point) { return static_cast<float>(baseline - data[point].point.y); };
+        switch (data->header.type) {
+        case CAIRO_PATH_MOVE_TO:
+            HPDF_Page_MoveTo(page, left(1), up(1));
+            break;
+        case CAIRO_PATH_LINE_TO:
+            HPDF_Page_LineTo(page, left(1), up(1));
+            break;
+        case CAIRO_PATH_CURVE_TO:
+            HPDF_Page_CurveTo(page, left(1), up(1), left(2), up(2), left(3), up(3));
+            break;
+        case CAIRO_PATH_CLOSE_PATH:
+            HPDF_Page_ClosePath(page);
+            break;
+        }
+        isEmpty = false;
+    }
+    if (!isEmpty)
+        HPDF_Page_Fill(page);
+}
