@@ -1,6 +1,7 @@
 #include "widgets/notes/RemovedNotes.h"
 
 #include "common/foundations/Files.h"
+#include "common/foundations/NumberedNames.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionNotes.h"
@@ -67,8 +68,11 @@ void RemovedNotes::Offer(const std::vector<Item>& items)
 bool RemovedNotes::SaveAs(const std::string& text)
 {
     const std::string folder = Preferences::GetInstance()->LastSessionDirectory;
-    wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Notes As..."), ToWx(folder), L"Notes.txt",
-                        L"*.txt", wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
+    int number = 1; // there may be a file of what was removed before
+    while (FileExists(JoinPath(folder, NumberName("Notes.txt", number))))
+        ++number;
+    wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Notes As..."), ToWx(folder),
+                        ToWx(NumberName("Notes.txt", number)), L"*.txt", wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
     if (dialog.ShowModal() != wxID_OK)
         return false;
     if (WriteWholeFile(FromWx(dialog.GetPath()), text))

@@ -1,5 +1,6 @@
 #include "common/annotations/CircleDisplayEntry.h"
 #include "common/operations/SessionOperations.h"
+#include "common/preferences/Preferences.h"
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/Grids.h"
 #include "tests/support/KeyboardGrab.h"
@@ -12,6 +13,7 @@
 
 #include <wx/button.h>
 #include <wx/clipbrd.h>
+#include <wx/filedlg.h>
 
 namespace
 {
@@ -233,8 +235,11 @@ TEST_F(NotesWindow, NotesOnWhatOthersRemoveCanBeSaved)
     Click(FindButton(Window(), "Add Note"));
     TypeInto({0, 10}, "half a", "half a");
 
+    Preferences::GetInstance()->LastSessionDirectory = home / "";
+    home.Put("Notes.txt", "on what was removed before");
     const AnswerDialog offer("test_video_1", "Save...");
     const InDialog changedMind([](wxDialog& file) {
+        EXPECT_EQ(dynamic_cast<wxFileDialog&>(file).GetFilename(), L"Notes (2).txt");
         Type(WXK_ESCAPE);
         WaitFor([&] { return !file.IsModal(); });
     });
