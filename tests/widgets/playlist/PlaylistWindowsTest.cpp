@@ -946,6 +946,23 @@ TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
     EXPECT_EQ(Item(6).inFrame, -1);
 }
 
+/// A sequence would play the other one instead.
+TEST_F(Playlist, AFilmThatCannotBeToldFromAnotherOneJoinsNoSequenceAndTheUserIsTold)
+{
+    MovieGrid& list = EditNewSequence({0, 1});
+    Item(5).hash = Item(0).hash; // both begin alike, and the copy that is here is not everybody's
+    Item(5).sequenceCrc = Item(0).sequenceCrc;
+    const InDialog pick([](wxDialog& dialog) {
+        MovieGrid& offered = Find<MovieGrid>(dialog);
+        ClickCell(offered, offered.GetRowCount() - 1, 1);
+        Click(FindButton(dialog, "Apply"));
+    });
+    const AnswerDialog told("Unable to create sequence", "OK");
+    Click(FindButton(*list.GetParent(), "+"));
+    WaitFor([&] { return told.IsDone(); });
+    EXPECT_EQ(list.GetMovies(), (MovieIndexes{0, 1}));
+}
+
 TEST_F(Playlist, TwoPeopleMayEditASequenceAtTheSameTime)
 {
     MovieGrid& list = EditNewSequence({0, 1});
