@@ -893,8 +893,11 @@ void MediaLocator::RemoveAddedTwin(MovieIndex added, MovieIndex kept)
     for (const PlaylistGroup& group : state.playList.GetGroups())
         if (state.playList.IsMovieInGroup(group.name, added))
             operations.AddMoviesToGroup(group.name, {kept});
-    if (state.currentMovieIndex == added)
-        operations.SelectMovieAtFrame(kept, controller.GetSharedFrame());
+    if (state.currentMovieIndex == added) { // everybody goes on with the same picture
+        const int frame = controller.GetSharedFrame();
+        operations.SelectMovieAtFrame(kept, frame);
+        controller.GetSender().SendChangeMovie(controller.GetSessionAddress(), kept, frame);
+    }
     operations.RemoveMovie(added);
     controller.GetStatusText().SetStatusText("Located " + state.playList.GetEntry(kept).GetDisplayName() +
                                              ": it is the film that you have added as " +

@@ -489,6 +489,11 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
             state.GetDisplayStore()->SetMovieMarker(MovieIndex::FromNumber(number),
                                                     FrameMarker("me", "too loud", "Label"));
         ASSERT_TRUE(WaitFor([&] { return !Item(MovieIndex::FromNumber(number)).copy.fullHash.empty(); }));
+        EXPECT_NE(state.playList.GetNameInSequences(MovieIndex::FromNumber(number)), "")
+            << "a sequence can have both at once";
+        operations.SelectMovie(MovieIndex::FromNumber(number));
+        Clear();
+        view.frame = 20;
         Say(Tell('a'));
         if (sound == 'a') {
             EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_LOCATED;0"); }));
@@ -497,7 +502,9 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
         Say(Tell('a')); // what this asks for comes after all that was asked for before
         controller.GetLocator().CompareWhole(0);
         RunQueue();
-        EXPECT_EQ(HasSent("REMOVE_MOVIE;" + text), sound == 'a' && !isNoted);
+        const bool isGone = sound == 'a' && !isNoted;
+        EXPECT_EQ(HasSent("REMOVE_MOVIE;" + text), isGone);
+        EXPECT_EQ(HasSent("CHANGE_MOVIE;0;20"), isGone) << "everybody goes on with the same picture";
     }
 }
 
