@@ -133,6 +133,8 @@ void TellOfUnsavedWork()
     App().unsavedWork.Open(GetUserDataFolder(), [&](const std::string& copy) { copies += '\n' + copy; });
     if (!copies.empty())
         App().application->ShowMessage(
-            "Load Session in the start dialog opens what was saved automatically:" + copies,
+            "Load Session in the start dialog, or Session > Open Session, opens what was saved "
+            "automatically:" +
+                copies,
             "Quorvane was ended with unsaved work.");
 }
