@@ -16,7 +16,6 @@ static void ShowChangedFrame(ISessionView& view, MovieIndex movie, int frame)
 {
     view.OnFrameChanged(movie, frame, true);
     view.OnSessionChange(SessionChange::Everything);
-    view.UpdateNoteThumbnails();
 }
 
 void SessionOperations::Undo(MovieIndex movie, int frame)
