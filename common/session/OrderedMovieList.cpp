@@ -37,6 +37,7 @@ bool OrderedMovieList::ChangeEntry(MovieIndex movieIndex, const std::function<vo
     if (!entry)
         return false;
     change(*entry);
+    unmarkedMovies.insert(movieIndex);
     changes.Add(kind);
     return true;
 }
@@ -141,12 +142,21 @@ template <class Test> bool OrderedMovieList::AnyWithPending(Test test) const
     return First(test) || AnyPending(test);
 }
 
-MovieIndex OrderedMovieList::FindMovieIndexByHash(const std::string& hash) const
+template <class Test>
+std::vector<MovieIndex> OrderedMovieList::AllMarked(const std::string& mark, Test test) const
 {
     const Lock lock(mutex);
-    const auto found = std::find_if(movies.begin(), movies.end(),
-                                    [&](const auto& item) { return item.second.hash == hash; });
-    return found == movies.end() ? MovieIndex_Invalid : found->first;
+    for (const MovieIndex movieIndex : std::exchange(unmarkedMovies, {}))
+        if (const MovieListEntry* const entry = FindEntry(movieIndex))
+            for (const std::string& own :
+                 {entry->hash, entry->fullHash, entry->fullPathFileName, entry->missingFilePath})
+                marks.emplace(own, movieIndex);
+    std::vector<MovieIndex> found;
+    for (auto each = marks.lower_bound({mark, MovieIndex(0)}); each != marks.end() && each->first == mark;
+         ++each)
+        if (const MovieListEntry* const entry = FindEntry(each->second); entry && test(*entry))
+            found.push_back(each->second);
+    return found;
 }
 
 MovieIndex OrderedMovieList::FindMovieIndexByUrl(const std::string& url) const
@@ -179,12 +189,12 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByFormerName(const std
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const
 {
-    return All([&](const MovieListEntry& entry) { return entry.hash == hash; });
+    return AllMarked(hash, [&](const MovieListEntry& entry) { return entry.hash == hash; });
 }
 
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByPath(const std::string& path) const
 {
-    return All([&](const MovieListEntry& entry) {
+    return AllMarked(path, [&](const MovieListEntry& entry) {
         return !path.empty() && (entry.fullPathFileName == path || entry.missingFilePath == path);
     });
 }
@@ -240,7 +250,7 @@ std::vector<MovieListEntry> OrderedMovieList::CollectPendingWithHash(const std::
 
 bool OrderedMovieList::ContainsHash(const std::string& hash) const
 {
-    return FindMovieIndexByHash(hash) != MovieIndex_Invalid;
+    return !FindMovieIndexesByHash(hash).empty();
 }
 
 bool OrderedMovieList::ContainsEncryptedMedia() const
@@ -361,6 +371,7 @@ void OrderedMovieList::ForgetEncryptedMediaFiles()
         for (std::string* const text : {&entry.fullPathFileName, &entry.hash, &entry.fullHash})
             text->clear();
         entry.copy = {};
+        unmarkedMovies.insert(movieIndex);
     }
 }
 
@@ -484,6 +495,7 @@ RegistrationResult OrderedMovieList::RegisterPendingMovies(const std::vector<New
         registered.insert(&pending);
         pending.entry.movieIndex = record.movieIndex;
         movies.insert_or_assign(record.movieIndex, std::move(pending.entry));
+        unmarkedMovies.insert(record.movieIndex);
         result.movieIndexes.push_back(record.movieIndex);
         if (pending.annotations)
             result.annotations[record.movieIndex] = std::move(pending.annotations);
@@ -510,6 +522,7 @@ void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& record
         entry.hash = record.hash;
         entry.movieIndex = record.movieIndex;
         movies.insert_or_assign(record.movieIndex, std::move(entry));
+        unmarkedMovies.insert(record.movieIndex);
     }
     RenumberSameNames(records);
     if (!records.empty())
@@ -550,6 +563,8 @@ void OrderedMovieList::Clear()
 {
     const Lock lock(mutex);
     movies.clear();
+    marks.clear();
+    unmarkedMovies.clear();
     playList.clear();
     pendingEntries.clear();
     removedMovies.clear();
@@ -564,9 +579,11 @@ LockedEntry OrderedMovieList::FindNamedByLink(const std::string& linkedHash, Mov
 {
     if (linkedHash.empty())
         return GetLockedEntry(MovieIndex_Invalid);
-    return LockFirst([&](const MovieListEntry& other) {
+    const Lock lock(mutex);
+    const std::vector<MovieIndex> named = AllMarked(linkedHash, [&](const MovieListEntry& other) {
         return (other.hash == linkedHash || other.fullHash == linkedHash) && other.movieIndex != movieIndex;
     });
+    return GetLockedEntry(named.empty() ? MovieIndex_Invalid : named.front());
 }
 
 std::string OrderedMovieList::GetLinkedHashFor(MovieIndex movieIndex, MovieIndex otherMovie) const

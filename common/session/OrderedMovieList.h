@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -75,7 +76,6 @@ public:
 
     // -- Finding. The first match is the one with the lowest movie index.
 
-    MovieIndex FindMovieIndexByHash(const std::string& hash) const;
     MovieIndex FindMovieIndexByUrl(const std::string& url) const;
     MovieIndex FindMovieIndexBySerial(int registrationSerial) const;
     std::vector<MovieIndex> FindMovieIndexesByName(const std::string& fileName) const;
@@ -204,6 +204,7 @@ private:
     template <class Test> const MovieListEntry* First(Test test) const;
     template <class Test> LockedEntry LockFirst(Test test) const;
     template <class Test> std::vector<MovieIndex> All(Test test) const;
+    template <class Test> std::vector<MovieIndex> AllMarked(const std::string& mark, Test test) const;
     template <class Test> bool AnyPending(Test test) const;
     template <class Test> bool AnyWithPending(Test test) const;
     void RenumberSameNames(const std::vector<NewMovieRecord>& records);
@@ -214,6 +215,10 @@ private:
 
     mutable std::recursive_mutex mutex;
     Movies movies;
+    /// Each hash and path that an item has or had, so that thousands of files can be compared with thousands
+    /// of items. Finding one brings them up to date.
+    mutable std::set<std::pair<std::string, MovieIndex>> marks;
+    mutable std::set<MovieIndex> unmarkedMovies; ///< they have changed since then
     std::vector<MovieIndex> playList;
     std::vector<PendingEntry> pendingEntries;
     std::set<MovieIndex> removedMovies;

@@ -92,7 +92,7 @@ int main()
     int next = items;
     Measure("add_item", [&] { AddItems(state, next++, 1); });
     Measure("find_by_index", [&] { list.GetEntry(items - 1); });
-    Measure("find_by_hash", [&] { list.FindMovieIndexByHash(MakeHash(items - 1)); });
+    Measure("find_by_hash", [&] { list.ContainsHash(MakeHash(items - 1)); });
     Measure("find_by_name", [&] { list.FindMovieIndexesByName(MakeName(items - 1)); });
     Measure("find_by_url",
             [&] { list.FindMovieIndexByUrl("sftp://media.example.com/film/" + MakeName(items - 1)); });

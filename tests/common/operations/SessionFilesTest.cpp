@@ -1420,7 +1420,7 @@ TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
     next.Operations().FinishOpening();
     OrderedMovieList& playList = next.State().playList;
     ASSERT_EQ(playList.GetPlayListSize(), 3);
-    const MovieIndex a = playList.FindMovieIndexByHash(ComputeFileFingerprint(home / "a.mov"));
+    const MovieIndex a = playList.FindMovieIndexesByHash(ComputeFileFingerprint(home / "a.mov")).at(0);
     ASSERT_NE(a, MovieIndex_Invalid);
     const MovieListEntry b = playList.GetEntry(playList.GetLinkedEntry(a)->movieIndex);
     EXPECT_EQ(b.fileName, "b.mov");

@@ -161,8 +161,8 @@ TEST_F(PlayList, FindsItems)
     StoredItem(list, 2).transferAccount->url = URL("ftp://me:secret@host/a b.mov");
     StoredItem(list, 3).mediaKind = MediaKind_EncryptedExr;
     StoredItem(list, 3).ftrackAssetVersionId = "v1";
-    EXPECT_EQ(0u, list.FindMovieIndexByHash("#a"));
-    EXPECT_EQ(MovieIndex_Invalid, list.FindMovieIndexByHash("#x"));
+    EXPECT_TRUE(list.ContainsHash("#a"));
+    EXPECT_FALSE(list.ContainsHash("#x"));
     EXPECT_EQ(list.FindMovieIndexesByName("b"), (MovieIndexes{1, 3}));
     EXPECT_EQ(list.FindMovieIndexesByHash("#a"), (MovieIndexes{0, 2}));
     EXPECT_EQ(list.FindMovieIndexesLinkedTo("#a"), (MovieIndexes{1}));
@@ -179,6 +179,26 @@ TEST_F(PlayList, FindsItems)
     list.AddPendingEntry(pending);
     EXPECT_TRUE(list.ContainsNimDailies(4));
     EXPECT_FALSE(list.ContainsNimDailies(5));
+}
+
+TEST_F(PlayList, FindsItemsByTheMediaThatTheyHaveNow)
+{
+    Add("aba");
+    EXPECT_EQ(list.FindMovieIndexesByHash("#a"), (MovieIndexes{0, 2}));
+    list.SetMoviePath(1, "/films/b.mov");
+    EXPECT_EQ(list.FindMovieIndexesByPath("/films/b.mov"), (MovieIndexes{1}));
+
+    list.ChangeEntry(0, [](MovieListEntry& item) { item.SetContent({"#new", "whole"}); });
+    list.SetMoviePath(1, "/films/b_v2.mov");
+    LinkItems(list, 1, 0);
+    EXPECT_EQ(list.FindMovieIndexesByHash("#a"), (MovieIndexes{2}));
+    EXPECT_EQ(list.FindMovieIndexesByHash("#new"), (MovieIndexes{0}));
+    EXPECT_EQ(list.GetLinkedEntry(1)->movieIndex, 0u);
+    EXPECT_EQ(list.FindMovieIndexesByPath("/films/b.mov"), MovieIndexes());
+    EXPECT_EQ(list.FindMovieIndexesByPath("/films/b_v2.mov"), (MovieIndexes{1}));
+
+    list.RemoveMovies({0});
+    EXPECT_FALSE(list.ContainsHash("#new"));
 }
 
 TEST_F(PlayList, CountsWhatAChangeOfAnItemIsWorth)
