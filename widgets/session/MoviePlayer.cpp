@@ -128,7 +128,7 @@ void MoviePlayer::DeleteMovieTextures()
 
 void MoviePlayer::RefreshAnnotationViews()
 {
-    frame.UpdateNoteThumbnails();
+    frame.FinishNoteThumbnails();
     UpdateMovieThumbnail(frame);
     frame.GetMovieWindow().StopMedia();
 }

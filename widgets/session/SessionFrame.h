@@ -114,6 +114,8 @@ public:
     void UpdateTitle();
     void ApplyDrawingColour(); ///< the preference LineColour: on its button, and told to the others
     void UpdateToolIcon();     ///< SessionState::drawingTool
+    /// Before the user goes on: the notes' pictures get what has changed on the frame, such as its colours.
+    void FinishNoteThumbnails();
     void SetBrushCursorVisible(bool visible);
     void ApplyLayout(); ///< full screen, side panel or transport bar have come or gone
     void ToggleSidePanel();

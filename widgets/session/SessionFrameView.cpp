@@ -247,6 +247,13 @@ void SessionFrame::UpdateNoteThumbnails()
         OnSessionChange(SessionChange::NoteThumbnails);
 }
 
+void SessionFrame::FinishNoteThumbnails()
+{
+    const bool isChanged = player->TakeNoteThumbnailsRequest();
+    if (WriteNoteThumbnails(*this, isChanged ? WhichThumbnails::All : WhichThumbnails::AllButOfFormerMedia))
+        OnSessionChange(SessionChange::NoteThumbnails);
+}
+
 void SessionFrame::OnMovieRemoved(MovieIndex movie)
 {
     const std::shared_ptr<SessionState> state = GetSessionState();

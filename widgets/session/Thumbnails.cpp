@@ -44,7 +44,10 @@ bool WriteNoteThumbnail(SessionFrame& frame, int eye, MovieIndex movie, int numb
         return false;
     FrameMarker marker = state.GetDisplayStore()->GetFrameMarker(movie, number);
     const std::string path = MakeNoteThumbnailPath(movie, number);
-    if ((which == WhichThumbnails::Missing && FileExists(marker.thumbnailPath)) ||
+    const bool isKept =
+        which == WhichThumbnails::Missing || (which == WhichThumbnails::AllButOfFormerMedia &&
+                                              !state.playList.GetLockedEntry(movie)->formerContents.empty());
+    if ((isKept && FileExists(marker.thumbnailPath)) ||
         !ReplaceThumbnail(frame, eye, movie, marker.thumbnailPath, path))
         return false;
     if (marker.thumbnailPath != path) {

@@ -11,7 +11,12 @@ class SessionFrame;
 
 std::string MakeNoteThumbnailPath(MovieIndex movie, int frame);
 
-enum class WhichThumbnails { All, Missing };
+enum class WhichThumbnails {
+    All,
+    /// Where a film was cut anew since, only its notes' pictures tell which shots they are about.
+    AllButOfFormerMedia,
+    Missing
+};
 /// For the note on the paused frame, and for that of the compared item. True when a picture was written.
 bool WriteNoteThumbnails(SessionFrame& frame, WhichThumbnails which);
 

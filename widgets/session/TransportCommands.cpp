@@ -25,7 +25,7 @@ void PlayOrPause(SessionFrame& frame)
 {
     if (frame.GetPlaybackSpeed() != 0)
         return Operations(frame).Play(0);
-    frame.UpdateNoteThumbnails();
+    frame.FinishNoteThumbnails();
     SessionState& state = *frame.GetSessionState();
     float rate = 1;
     state.playList.ChangeEntry(
@@ -53,7 +53,7 @@ void PlayForwards(SessionFrame& frame)
 /// A step always pauses. Only looping keeps it within the play range.
 void Step(SessionFrame& frame, int direction)
 {
-    frame.UpdateNoteThumbnails();
+    frame.FinishNoteThumbnails();
     const MovieListEntry entry = GetCurrentEntry(frame);
     const int current = Operations(frame).HoldFrame(0);
     const int first = entry.GetFirstPlayFrame();

@@ -304,6 +304,38 @@ TEST_F(NotesWindow, APictureHasWhatOthersHaveDrawnBeforeTheyWentOn)
     EXPECT_EQ(picture.GetBlue(picture.GetWidth() / 2, picture.GetHeight() / 2), 255);
 }
 
+TEST_F(NotesWindow, APictureOfAFormerCutStaysUntilSomebodyDrawsOnTheFrame)
+{
+    StoreNoteText(State(), {0, 10}, "boom in the frame");
+    const auto getPath = [&] { return State().GetDisplayStore()->GetFrameMarker(0, 10).thumbnailPath; };
+    const auto show = [&] { // a picture that is missing is made as soon as the frame is seen
+        GoTo(1, 5);
+        std::remove(getPath().c_str());
+        GoTo(0, 10);
+        WaitFor([&] { return FileExists(getPath()); });
+    };
+    const std::string formerShot = "the shot that the note is about";
+    const std::function<void()> waysOn[] = {[&] { frame->RunCommand(Command_StepForward); },
+                                            [&] { frame->RunCommand(Command_PlayPause); },
+                                            [&] { GoTo(1, 5); }};
+    for (const bool isCutAnew : {false, true}) {
+        if (isCutAnew)
+            State().playList.ChangeEntry(
+                0, [](MovieListEntry& item) { item.formerContents.push_back({"former"}); },
+                EntryChange::Incidental);
+        for (const std::function<void()>& goOn : waysOn) {
+            show();
+            ASSERT_TRUE(WriteWholeFile(getPath(), formerShot));
+            goOn();
+            EXPECT_EQ(ReadWholeFile(getPath()) == formerShot, isCutAnew);
+        }
+    }
+    show();
+    ASSERT_TRUE(WriteWholeFile(getPath(), formerShot));
+    communication.Say("ben", "LINE_START_V26;\"ben:1\";0;10;0.2;0.5;4294967295;64;-99999;-99999;90");
+    WaitFor([&] { return ReadWholeFile(getPath()) != formerShot; });
+}
+
 TEST_F(NotesWindow, DeletingAsksWhatIsToGo)
 {
     struct Case {
