@@ -122,6 +122,13 @@ bool WriteNotesPdf(SessionState& state, const std::string& path, const FindFrame
             pdf.NewPage();
         isFirst = false;
         WriteItemHead(pdf, entry.fileName + GetFolderToTellApart(state.playList, entry), movieNote);
+        // A new cut leaves the notes at their frame numbers, and readers know nothing of that.
+        if (!entry.formerContents.empty() && !notes.empty()) {
+            pdf.WriteText(
+                "This file was replaced during the review. Older notes may be about other pictures.",
+                noteSize);
+            pdf.ReserveHeight(narrowGap);
+        }
         for (const FrameNote& note : notes) {
             if (findImage)
                 WriteIllustratedFrame(pdf, entry, note, findImage);

@@ -302,6 +302,17 @@ TEST_F(Exports, TheNotesTellWhichOfTwoVersionsWithOneFileNameTheyAreAbout)
                                         HasSubstr("File: comp.1001.png (v002)\n")));
 }
 
+TEST_F(Exports, TheNotesTellThatAFileWasReplacedSinceSomeOfThem)
+{
+    AddItems({"cut.mov", "grade.mov"});
+    state.playList.ChangeEntry(0, [](MovieListEntry& item) { item.formerContents.push_back({"monday"}); });
+    for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1)})
+        state.GetDisplayStore()->SetFrameMarker(movie, 4, {"me", "boom in the frame", "Label"});
+    ASSERT_TRUE(WriteNotesPdf(state, pdfPath));
+    EXPECT_THAT(GetPages(), ElementsAre(HasSubstr("File: cut.mov\nThis file was replaced during the review."),
+                                        HasSubstr("File: grade.mov\nFrame: 5:")));
+}
+
 TEST_F(Exports, AFramesNumberIsNeverPartedFromItsPicture)
 {
     AddItems({"a.mov"});
