@@ -7,6 +7,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -18,6 +19,7 @@ using MakePath = std::string (*)(SessionState& state);
 static std::string ExportNotes(SessionController& controller, MakePath makePath,
                                const FindFrameImage& findImage, const std::string& remark)
 {
+    controller.GetOperations().FinishOpening(); // the items to come have notes as well
     SessionState& state = *controller.GetState();
     if (state.playList.GetPlayListSize() == 0) {
         controller.GetStatusText().SetStatusText("No notes were saved: the playlist is empty.", {128, 0, 0});

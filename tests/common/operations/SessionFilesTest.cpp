@@ -4,6 +4,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/NotesExport.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/ChatLog.h"
@@ -11,6 +12,7 @@
 #include "common/session/SessionNotes.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/common/operations/TestSession.h"
+#include "tests/support/CommandOutput.h"
 #include "tests/support/FullSession.h"
 #include "tests/support/SavedRecords.h"
 
@@ -164,6 +166,16 @@ TEST_F(SessionFiles, LargeOnesAreAnnouncedInFewLines)
     ASSERT_EQ(operations.OpenSessionFile(home / "large.qvj"), SessionFileResult::Read);
     EXPECT_TRUE(WaitFor([&] { return state.playList.CopyPendingEntries().size() == size_t(count); }));
     EXPECT_LT(Sent().size(), size_t(count / 2)) << "about one a second";
+}
+
+TEST_F(SessionFiles, GoIntoAPdfThatIsMadeWhileTheyAreOpened)
+{
+    Program program;
+    program.session.probe.onProbe = [] { std::this_thread::sleep_for(std::chrono::milliseconds(30)); };
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    ASSERT_TRUE(program.Operations().IsOpeningSessionFile());
+    const std::string path = ExportNotesOnlyPDF(*program.session.controller);
+    EXPECT_THAT(GetCommandOutput("pdftotext '" + path + "' -"), testing::HasSubstr("look here"));
 }
 
 TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
