@@ -173,12 +173,12 @@ void FtrackPublisher::FindNoteCategory(std::function<void(const std::string& id)
 
 void FtrackPublisher::StartNote(const Job& job, const Step& whole)
 {
-    const Step step = Then([this, serial = job.note.serial, progress = job.progress, whole] {
+    const Step step = Then([this, note = job.note, progress = job.progress, whole] {
         progress->isComplete = true;
-        list.Remove(serial);
+        list.Remove(note.serial);
         if (list.GetNotes().empty())
             begunJobs.clear();
-        onNotePublished();
+        onNotePublished(note);
         whole.Succeed();
     });
     if (job.progress->isComplete && FtrackExportList::IsAsPrepared(job.note))

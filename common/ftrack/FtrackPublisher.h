@@ -28,7 +28,7 @@ public:
     const std::string& GetRefusal() const { return refusal; }
 
     std::function<void(const std::string& noteId, const std::string& versionId)> onNoteCreated;
-    std::function<void()> onNotePublished = [] {}; ///< one has left the list
+    std::function<void(const FtrackExportNote&)> onNotePublished = [](const auto&) {}; ///< has left the list
 
 private:
     struct Progress;

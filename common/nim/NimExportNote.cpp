@@ -5,6 +5,7 @@
 #include "common/foundations/Text.h"
 #include "common/nim/NIMClient.h"
 #include "common/session/OrderedMovieList.h"
+#include "common/trackers/ExportNotes.h"
 #include "common/trackers/ReplyValues.h"
 
 #include <algorithm>
@@ -54,14 +55,6 @@ std::string HashNote(const NimExportNote& item, const NimFrameNote& note, bool h
                                        (hasPicture ? note.drawings : "") + "\n" + note.note);
 }
 
-/// By then the daily's item may have another number, or be there twice.
-void RememberSent(OrderedMovieList& playList, const NoteUpload& note)
-{
-    for (const MovieIndex movie : playList.GetPlayList())
-        if (playList.GetLockedEntry(movie)->nimDailiesId == note.dailiesId)
-            playList.ChangeEntry(movie, [&](MovieListEntry& item) { item.sentNotes.insert(note.hash); });
-}
-
 void SendNext(const std::shared_ptr<Uploads>& uploads)
 {
     if (uploads->waiting.empty()) {
@@ -71,17 +64,20 @@ void SendNext(const std::shared_ptr<Uploads>& uploads)
     }
     const NoteUpload next = uploads->waiting.front();
     uploads->waiting.pop_front();
-    uploads->client.Upload(uploads->requests, next.query, next.imagePath,
-                           [uploads, next](const NIMReply& reply) {
-                               *next.sent = IsAccepted(reply);
-                               if (*next.sent)
-                                   RememberSent(uploads->playList, next);
-                               if (uploads->refusal.empty())
-                                   uploads->refusal = ToValidUtf8(reply.error);
-                               // A silent server would keep the user waiting once for every note.
-                               if (!reply.timedOut && uploads->client.GetSettings().url == uploads->server)
-                                   SendNext(uploads);
-                           });
+    uploads->client.Upload(
+        uploads->requests, next.query, next.imagePath, [uploads, next](const NIMReply& reply) {
+            *next.sent = IsAccepted(reply);
+            if (*next.sent)
+                RememberSentNote(
+                    uploads->playList,
+                    [&](const MovieListEntry& item) { return item.nimDailiesId == next.dailiesId; },
+                    next.hash);
+            if (uploads->refusal.empty())
+                uploads->refusal = ToValidUtf8(reply.error);
+            // A silent server would keep the user waiting once for every note.
+            if (!reply.timedOut && uploads->client.GetSettings().url == uploads->server)
+                SendNext(uploads);
+        });
 }
 
 } // namespace

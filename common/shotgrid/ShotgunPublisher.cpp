@@ -380,7 +380,7 @@ void ShotgunPublisher::Finish(const Job& job)
     list.Remove(job->note.serial);
     if (list.GetNotes().empty())
         begun.clear();
-    onNotePublished();
+    onNotePublished(job->note);
     job->step.Succeed();
 }
 

@@ -28,7 +28,7 @@ public:
     /// What the site said when it first refused a part of the last run. Empty when it did not.
     const std::string& GetRefusal() const { return refusal; }
 
-    std::function<void()> onNotePublished = [] {}; ///< one has left the list
+    std::function<void(const ShotgunExportNote&)> onNotePublished = [](const auto&) {}; ///< has left the list
 
 private:
     struct Progress;

@@ -51,10 +51,10 @@ std::string NameDrawings(const DisplayStore& store, MovieIndex movie, int frame,
 }
 
 /// `findPicture` reads the disk and the playlist, so the drawings are not locked while it runs.
-std::vector<ExportFrame> CollectFrames(SessionState& state, const MovieListEntry& item, ExportForm form,
-                                       const FindFramePicture& findPicture)
+void CollectFrames(SessionState& state, const MovieListEntry& item, ExportForm form,
+                   const FindFramePicture& findPicture, ExportNote& collected)
 {
-    std::vector<ExportFrame> frames;
+    std::vector<ExportFrame>& frames = collected.frames;
     const auto drawnFrames = state.GetDisplayStore()->GetDrawingFrames(item.movieIndex);
     for (const int frame : drawnFrames) {
         const std::string note = state.GetDisplayStore()->GetFrameMarkerText(item.movieIndex, frame);
@@ -63,6 +63,8 @@ std::vector<ExportFrame> CollectFrames(SessionState& state, const MovieListEntry
         for (const DrawingCamera& view : views) {
             const ExportFrame found{findPicture(item, frame, view), frame + 1, note,
                                     NameDrawings(*state.GetDisplayStore(), item.movieIndex, frame, view)};
+            collected.drawings += FormatText("%d\n", frame + 1) + found.drawings;
+            collected.lacksPictures |= found.imagePath.empty();
             const bool saysSomething =
                 !found.imagePath.empty() || (form == ExportForm::NotePerFrame && !note.empty());
             const bool isRepeated = std::ranges::any_of(frames, [&](const ExportFrame& other) {
@@ -72,7 +74,6 @@ std::vector<ExportFrame> CollectFrames(SessionState& state, const MovieListEntry
                 frames.push_back(found);
         }
     }
-    return frames;
 }
 
 } // namespace
@@ -88,9 +89,16 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
         ExportNote note{movie, "Quorvane_" + StringToUpper(state.sessionKey)};
         note.content = form == ExportForm::OneText ? JoinNotes(*state.GetDisplayStore(), movie)
                                                    : state.GetDisplayStore()->GetMovieMarkerText(movie);
-        note.frames = CollectFrames(state, item, form, findPicture);
+        CollectFrames(state, item, form, findPicture, note);
         if (!note.content.empty() || !note.frames.empty())
             notes.push_back(std::move(note));
     }
     return notes;
+}
+
+void RememberSentNote(OrderedMovieList& playList, const ItemFilter& isOfVersion, const std::string& hash)
+{
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (!hash.empty() && isOfVersion(playList.GetEntry(movie)))
+            playList.ChangeEntry(movie, [&](MovieListEntry& item) { item.sentNotes.insert(hash); });
 }

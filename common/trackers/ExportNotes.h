@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+class OrderedMovieList;
 class SessionState;
 struct DrawingCamera;
 struct MovieListEntry;
@@ -26,6 +27,9 @@ struct ExportNote {
     std::string sessionLabel;                   ///< "Quorvane_" and the session's key
     std::string content;
     std::vector<ExportFrame> frames; ///< ascending; one for each view that was drawn in
+    std::string drawings;            ///< names those of all frames, also where the picture is missing
+    bool lacksPictures = false;
+    std::string hash; ///< by which the item remembers that it was published; empty: it shall not
 };
 
 enum class ExportForm {
@@ -42,3 +46,6 @@ using FindFramePicture = std::function<std::string(const MovieListEntry&, int fr
 std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
                                            const ItemFilter& isOfTracker,
                                            const FindFramePicture& findPicture);
+
+/// The tracker has the note now. By then the version's item may have another number, or be there twice.
+void RememberSentNote(OrderedMovieList& playList, const ItemFilter& isOfVersion, const std::string& hash);

@@ -3,6 +3,7 @@
 #include "common/foundations/Text.h"
 #include "common/ftrack/FtrackLogin.h"
 #include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/Texts.h"
@@ -47,7 +48,13 @@ FtrackExport::FtrackExport(wxWindow* parent, SessionController& controller, Even
       controller(controller), events(std::move(events))
 {
     publisher.onNoteCreated = this->events.noteCreated;
-    publisher.onNotePublished = [this] { RefreshExport(); };
+    publisher.onNotePublished = [this](const FtrackExportNote& note) {
+        RememberSentNote(
+            this->controller.GetState()->playList,
+            [&](const MovieListEntry& item) { return item.ftrackAssetVersionId == note.versionId; },
+            note.hash);
+        RefreshExport();
+    };
     loginPanel = new FtrackLoginPanel(this, client, "URL:");
     CreateExportPanel();
     column->Add(loginPanel, wxSizerFlags(1).Expand());

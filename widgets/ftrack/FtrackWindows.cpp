@@ -152,11 +152,12 @@ void FtrackWindows::ExportNotes()
     std::vector<FtrackExportNote> notes;
     for (const ExportNote& collected :
          PrepareExportNotes(controller, ExportForm::OneText, IsOfFtrack,
-                            "There is nothing to export back to ftrack", "ftrack Error")) {
+                            "There is nothing to export back to ftrack", "ftrack")) {
         FtrackExportNote& note = notes.emplace_back();
         note.versionId =
             controller.GetState()->playList.GetLockedEntry(collected.movieIndex)->ftrackAssetVersionId;
         note.content = collected.content;
+        note.hash = collected.hash;
         for (const ExportFrame& frame : collected.frames)
             note.frames.push_back({frame.imagePath});
     }

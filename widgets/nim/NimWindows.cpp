@@ -34,9 +34,8 @@ void NimWindows::ExportNotes()
 {
     const auto isDaily = [](const MovieListEntry& item) { return item.nimDailiesId != -1; };
     NimExportNotes notes;
-    for (const ExportNote& collected :
-         PrepareExportNotes(controller, ExportForm::NotePerFrame, isDaily,
-                            "There is nothing to export back to NIM.", "NIM Error")) {
+    for (const ExportNote& collected : PrepareExportNotes(controller, ExportForm::NotePerFrame, isDaily,
+                                                          "There is nothing to export back to NIM.", "NIM")) {
         const MovieListEntry item = controller.GetState()->playList.GetEntry(collected.movieIndex);
         notes.push_back({collected.content, {}, item.nimDailiesId, item.nimTaskId});
         for (const ExportFrame& frame : collected.frames)

@@ -1,6 +1,7 @@
 #include "widgets/shotgrid/ShotgunPublish.h"
 
 #include "common/operations/SessionController.h"
+#include "common/session/SessionState.h"
 #include "common/shotgrid/ShotgunSession.h"
 #include "common/shotgrid/ShotgunSite.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -100,7 +101,14 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
             list.SetNotes({});
         event.Skip();
     });
-    publisher.onNotePublished = [this] { UpdateSummary(); };
+    publisher.onNotePublished = [this](const ShotgunExportNote& note) {
+        const auto isOfVersion = [&](const MovieListEntry& item) {
+            return item.shotgunVersionId == note.versionId;
+        };
+        if (!note.IsEmpty()) // else only the Version has got a status
+            RememberSentNote(this->controller.GetState()->playList, isOfVersion, note.hash);
+        UpdateSummary();
+    };
 }
 
 void ShotgunPublish::HideEditors()

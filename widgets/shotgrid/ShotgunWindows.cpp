@@ -213,14 +213,15 @@ void ShotgunWindows::PublishNotes()
     std::vector<ShotgunExportNote> notes;
     for (const ExportNote& collected :
          PrepareExportNotes(controller, ExportForm::OneText, &MovieListEntry::IsOnShotGrid,
-                            "There is nothing to export back to ShotGrid", "ShotGrid Error")) {
+                            "There is nothing to export back to ShotGrid", "ShotGrid")) {
         const LockedEntry item = controller.GetState()->playList.GetLockedEntry(collected.movieIndex);
         notes.push_back({.movieIndex = collected.movieIndex,
                          .projectId = item->shotgunProjectId,
                          .versionId = item->shotgunVersionId,
                          .playlistId = item->shotgunPlayListId,
                          .subject = collected.sessionLabel,
-                         .content = collected.content});
+                         .content = collected.content,
+                         .hash = collected.hash});
         for (const ExportFrame& frame : collected.frames)
             notes.back().attachments.push_back({frame.imagePath, {}, frame.frameNumber});
     }

@@ -1,6 +1,8 @@
 #include "widgets/trackers/TrackerCommands.h"
 
 #include "common/documents/ExportNames.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Text.h"
 #include "common/operations/FrameSaving.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
@@ -39,6 +41,37 @@ void SaveFrames(SessionController& controller, const ItemFilter& isOfTracker)
             mayAsk = controller.GetLocator().LocateMovie(movie, mayAsk) && mayAsk;
     for (const auto& image : FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(false).images)
         ThumbnailCache::GetInstance().Add(wxImage(), image.path); // a deleted picture may have had its name
+}
+
+std::string HashNote(const ExportNote& note, const MovieListEntry& item, const std::string& tracker)
+{
+    return HashHex(HashKind::Sha1, FormatText("%s %s %d\n", tracker.c_str(),
+                                              item.ftrackAssetVersionId.c_str(), item.shotgunVersionId) +
+                                       note.drawings + note.content);
+}
+
+/// In this session, or in the one that was saved.
+void LeaveOutPublished(std::vector<ExportNote>& notes, const OrderedMovieList& playList,
+                       const std::string& tracker)
+{
+    std::vector<ExportNote> unpublished;
+    for (ExportNote& note : notes) {
+        const MovieListEntry item = playList.GetEntry(note.movieIndex);
+        note.hash = HashNote(note, item, tracker);
+        if (item.sentNotes.contains(note.hash))
+            continue;
+        if (note.lacksPictures) // they are still to come
+            note.hash.clear();
+        unpublished.push_back(note);
+    }
+    const auto wantsAgain = [&] {
+        return QuorvaneQuestionBox("You can publish them again, as new notes.",
+                                   "All notes have been exported to " + tracker + " already.", nullptr,
+                                   "Cancel", "Publish Again")
+                   .answer == QuorvaneQuestionBox::Second;
+    };
+    if (notes.empty() || !unpublished.empty() || !wantsAgain())
+        notes = std::move(unpublished);
 }
 
 /// Asks before the session window closes, as long as this lives. It is heard before the window itself.
@@ -84,7 +117,7 @@ bool CanEncrypt(const SessionState& state)
 
 std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,
-                                           const std::string& header)
+                                           const std::string& tracker)
 {
     SaveFrames(controller, isOfTracker);
     SessionState& state = *controller.GetState();
@@ -100,15 +133,22 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, Export
                 itemWithoutPicture = item.GetDisplayName();
             return path;
         });
+    const std::string header = tracker + " Error";
     if (!itemWithoutPicture.empty())
         QuorvaneMessageBox("Not all drawings could be saved as pictures, beginning with those on \"" +
                                itemWithoutPicture + "\". They will not be published.",
                            header, nullptr);
     else if (notes.empty())
         QuorvaneMessageBox(nothingToExport, header, nullptr);
-    // The session has gone on while the box was up.
-    std::erase_if(notes,
-                  [&](const ExportNote& note) { return !state.playList.IsMovieIndexValid(note.movieIndex); });
+    const auto leaveOutRemoved = [&] { // the session goes on while a box is up
+        std::erase_if(notes, [&](const ExportNote& note) {
+            return !state.playList.IsMovieIndexValid(note.movieIndex);
+        });
+    };
+    leaveOutRemoved();
+    if (form == ExportForm::OneText)
+        LeaveOutPublished(notes, state.playList, tracker);
+    leaveOutRemoved();
     return notes;
 }
 

@@ -12,10 +12,12 @@ class SessionController;
 class wxWindow;
 
 /// Saves the session's annotated frames and collects the notes of the tracker's items. Where there are none,
-/// the user is told so with these texts. They are also told when drawings are left out for want of a picture.
+/// the user is told so with that text. They are also told when drawings are left out for want of a picture.
+/// In ExportForm::OneText, notes that were published before come only when there is nothing new and the user
+/// wants them again.
 std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,
-                                           const std::string& header);
+                                           const std::string& tracker);
 
 /// Publishes from a dialog of the session window, behind the busy box. Whoever quits after they have stopped
 /// waiting is asked first. `ended` is not called when the dialog is gone by then.

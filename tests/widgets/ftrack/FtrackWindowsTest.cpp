@@ -434,6 +434,17 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     EXPECT_EQ(server.Ask("count 'create.*parent_type'"), "2");
     EXPECT_THAT(server.Ask("query 'select status.name from AssetVersion where notes.content is Darker'"),
                 HasSubstr("Needs Work"));
+
+    for (const char* const answer : {"Cancel", "Publish Again"}) {
+        const AnswerDialog again("exported to ftrack already", answer);
+        ftrack.ExportNotes();
+        EXPECT_TRUE(again.IsDone());
+    }
+    EXPECT_EQ(grid.GetRowCount(), 2);
+    note.text = "Brighter still";
+    state.GetDisplayStore()->SetMovieMarker(state.playList.GetFirstMovieIndex(), note);
+    ftrack.ExportNotes();
+    EXPECT_EQ(grid.GetRowCount(), 1) << "the other one is there";
 }
 
 TEST_F(Ftrack, AfterAnInterruptedWaitTheWindowShowsWhatIsLeftToPublish)
