@@ -24,16 +24,17 @@ bool IsVideoSpeed(double framesPerSecond)
 }
 
 /// How the frames of a film are numbered. So that its timecodes keep to the clock, those of 29.97 and 59.94
-/// frames a second leave out the first numbers of each minute, but not of every tenth ("drop frame").
+/// frames a second leave out the first numbers of each minute, but not of every tenth ("drop frame"). Those
+/// of a non-drop film count on.
 struct FrameNumbers {
     int64_t perSecond = 1;
     int64_t leftOut = 0;
 
-    explicit FrameNumbers(double framesPerSecond)
+    FrameNumbers(double framesPerSecond, bool isNonDrop)
     {
         if (framesPerSecond >= 1)
             perSecond = std::llround(std::min(framesPerSecond, 1e6));
-        if (IsVideoSpeed(framesPerSecond) && perSecond % 30 == 0)
+        if (!isNonDrop && IsVideoSpeed(framesPerSecond) && perSecond % 30 == 0)
             leftOut = perSecond / 15;
     }
 };
@@ -84,9 +85,9 @@ bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, do
            std::round(average) == std::round(framesPerSecond);
 }
 
-double FindCountedFrame(double seconds, double frames, double framesPerSecond)
+double FindCountedFrame(double seconds, double frames, double framesPerSecond, bool isNonDrop)
 {
-    const FrameNumbers numbers(framesPerSecond);
+    const FrameNumbers numbers(framesPerSecond, isNonDrop);
     const double minutes = std::floor(seconds / 60);
     const auto leftOut = static_cast<double>(numbers.leftOut);
     if (std::fmod(seconds, 60) == 0 && std::fmod(minutes, 10) != 0)
@@ -96,13 +97,13 @@ double FindCountedFrame(double seconds, double frames, double framesPerSecond)
 }
 
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
-                           double framesPerSecond)
+                           double framesPerSecond, bool isNonDrop)
 {
     frame = std::max(frame, 0);
     if (!times.empty())
         frame = std::min(frame, static_cast<int>(times.size()) - 1);
     if (CountsTimecodeByFrames(times, scale, framesPerSecond)) {
-        const auto [perSecond, leftOut] = FrameNumbers(framesPerSecond);
+        const auto [perSecond, leftOut] = FrameNumbers(framesPerSecond, isNonDrop);
         const int64_t inMinute = 60 * perSecond - leftOut;
         const int64_t inTenMinutes = 10 * inMinute + leftOut;
         const int64_t minutesBegun = std::max<int64_t>(frame % inTenMinutes - leftOut, 0) / inMinute;

@@ -33,12 +33,13 @@ bool CountsTimecodeByFrames(const std::vector<int64_t>& times, int64_t scale, do
 
 /// The frame with that timecode, where frames are counted. A number that the count leaves out leads to the
 /// next one.
-double FindCountedFrame(double seconds, double frames, double framesPerSecond);
+double FindCountedFrame(double seconds, double frames, double framesPerSecond, bool isNonDrop = false);
 
 /// "hh:mm:ss:ff". Unless frames are counted, the seconds come from the frame's time, the last field counts
-/// from the first frame of that second, so every frame has a timecode of its own at any rate.
+/// from the first frame of that second, so every frame has a timecode of its own at any rate. Counted
+/// at 29.97 or 59.94 a second, it leaves out numbers to keep to the clock, except for a non-drop film.
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
-                           double framesPerSecond);
+                           double framesPerSecond, bool isNonDrop = false);
 
 /// 0 for an empty list; the first time for a negative frame, the last for one past the end.
 int64_t GetFrameTime(int frame, const std::vector<int64_t>& times);

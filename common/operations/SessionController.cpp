@@ -272,7 +272,7 @@ std::string SessionController::FormatTimeDisplay(TimeDisplay mode, MovieIndex mo
     case TimeDisplay_Time:
         return FormatTimeHMS(GetFrameTime(frame, times), timed->durationScale);
     case TimeDisplay_Timecode:
-        return FormatTimecode(frame, times, timed->durationScale, timed->framesPerSecond);
+        return FormatTimecode(frame, times, timed->durationScale, timed->framesPerSecond, timed->isNonDrop);
     default:
         return withCount ? FormatText("%d/%d", frame + 1, entry->totalFrames) : std::to_string(frame + 1);
     }

@@ -65,9 +65,12 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
         const auto withoutHandles = [&](const MovieListEntry& film) {
             return cut = {std::max(film.inHandle, 0), film.CountWithoutHandles(CountFrames(film, options))};
         };
-        if (AddFilm(member.path, isEncrypted ? std::optional(memberKeys) : std::nullopt, options, item,
-                    withoutHandles))
-            parts.parts.push_back({member.movieIndex, cut.frameCount, cut.first});
+        if (!AddFilm(member.path, isEncrypted ? std::optional(memberKeys) : std::nullopt, options, item,
+                     withoutHandles))
+            continue;
+        if (parts.parts.empty())
+            entry.isNonDrop = item.isNonDrop;
+        parts.parts.push_back({member.movieIndex, cut.frameCount, cut.first});
     }
     if (parts.parts.empty())
         return;

@@ -250,6 +250,15 @@ bool MovieFile::HasEvenSound() const
            });
 }
 
+bool MovieFile::IsNonDrop() const
+{
+    // MXF has it for the whole file. A semicolon before the frames stands for drop frame.
+    for (const AVDictionary* const tags : {picture->metadata, format->metadata})
+        if (const AVDictionaryEntry* const timecode = av_dict_get(tags, "timecode", nullptr, 0))
+            return std::string_view(timecode->value).find(';') == std::string_view::npos;
+    return false;
+}
+
 int MovieFile::GetQuarterTurns() const
 {
     const uint8_t* const matrix = av_stream_get_side_data(picture, AV_PKT_DATA_DISPLAYMATRIX, nullptr);

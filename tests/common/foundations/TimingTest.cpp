@@ -53,6 +53,13 @@ TEST(Timing, TimecodesAtVideoSpeedAreThoseOfEditingPrograms)
     }
 }
 
+TEST(Timing, TimecodesOfANonDropFilmLeaveNoNumberOut)
+{
+    EXPECT_EQ(FormatTimecode(1800, {}, 1000, 30 / 1.001f, true), "00:01:00:00");
+    EXPECT_EQ(FormatTimecode(18000, {}, 1000, 30 / 1.001f, true), "00:10:00:00");
+    EXPECT_EQ(FormatTimecode(3600 * 60, {}, 1000, 60 / 1.001f, true), "01:00:00:00");
+}
+
 /// It has the rate of its first film.
 TEST(Timing, TimecodeOfASequenceWithFilmsOfSeveralRatesFollowsTheClock)
 {

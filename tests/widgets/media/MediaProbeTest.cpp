@@ -177,6 +177,20 @@ TEST_F(Probing, TellsWhetherTheSoundOfAFilmAlwaysTakesTheSameRoom)
     }
 }
 
+TEST_F(Probing, TellsWhetherTheTimecodeInAFilmLeavesNumbersOut)
+{
+    const std::tuple<const char*, const char*, bool> cases[] = {
+        {"film.mov", "", false},
+        {"film.mov", "-timecode 01:00:00:00", true},
+        {"film.mov", "-timecode '01:00:00;00'", false},
+        {"film.mxf", "-c:v mpeg2video -timecode 01:00:00:00", true},
+        {"film.mxf", "-c:v mpeg2video -timecode '01:00:00;00'", false}};
+    for (const auto& [name, encoding, isNonDrop] : cases) {
+        ASSERT_TRUE(MakeFilm(home / name, {.frames = 5, .rate = "30000/1001", .encoding = encoding}));
+        EXPECT_EQ(Probe(name).isNonDrop, isNonDrop) << encoding;
+    }
+}
+
 TEST_F(Probing, AFilmWithoutADurationHasItsRateAllTheSame)
 {
     ASSERT_TRUE(MakeFilm(home / "a.m2v", {.frames = 50, .rate = "25", .encoding = "-c:v mpeg2video"}));

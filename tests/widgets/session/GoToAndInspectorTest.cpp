@@ -71,9 +71,11 @@ TEST(Position, IsReadInEachForm)
     for (const auto& row : cases)
         EXPECT_EQ(FindFrameOfPosition(row.text, row.mode, film).value_or(-1), row.frame) << row.text;
 
-    const MovieListEntry broadcast = MakeFilm(30000, 1001);
+    MovieListEntry broadcast = MakeFilm(30000, 1001);
     EXPECT_EQ(FindFrameOfPosition("00:01:00;02", code, broadcast), 1800);
     EXPECT_EQ(FindFrameOfPosition("1:00:00", code, broadcast), 1800); // there is no such number
+    broadcast.isNonDrop = true;
+    EXPECT_EQ(FindFrameOfPosition("00:01:00:02", code, broadcast), 1802);
 }
 
 TEST(Position, ThatIsShownLeadsBackToItsFrame)
