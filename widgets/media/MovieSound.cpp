@@ -219,7 +219,11 @@ void MovieSound::Mix(int16_t* samples, int count, const Stretch& stretch, double
         const double time = stretch.time + moment - stretch.moment + written / perMillisecond;
         const bool isThere = inStep && place < chunks.size() && chunks[place].passage == stretch.passage;
         if (!isThere || std::abs(chunks[place].time + used / perMillisecond - time) > tolerance) {
-            written += FindPlace(stretch, time, count - written);
+            const int silent = FindPlace(stretch, time, count - written);
+            // A cut mostly lies between two samples. Where neither film has one, the last one is heard again.
+            if (silent == 1 && written > 0)
+                std::copy_n(samples + (written - 1) * channels, channels, samples + written * channels);
+            written += silent;
             if (written >= count)
                 return;
         }
@@ -251,8 +255,10 @@ int MovieSound::FindPlace(const Stretch& stretch, double time, int limit)
     if (found == chunks.end())
         return limit;
     place = static_cast<size_t>(found - chunks.begin());
-    const auto offset = static_cast<int64_t>(std::llround((time - found->time) * perMillisecond));
-    used = static_cast<int>(std::max<int64_t>(offset, 0));
-    inStep = -offset < limit;
-    return static_cast<int>(std::clamp<int64_t>(-offset, 0, limit));
+    const double offset = (time - found->time) * perMillisecond;
+    used = static_cast<int>(std::max(std::round(offset), 0.0));
+    // What begins within a sample begins with it.
+    const int silent = static_cast<int>(std::clamp(-offset, 0.0, static_cast<double>(limit)));
+    inStep = silent < limit;
+    return silent;
 }

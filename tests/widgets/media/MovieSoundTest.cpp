@@ -202,6 +202,27 @@ INSTANTIATE_TEST_SUITE_P(Codecs, SoundOfFilm, testing::Values("aac", "flac", "pc
                          [](const auto& info) { return std::string(info.param); });
 
 /// Sound services ask for some buffers at once, and their clocks are a little off.
+/// The times of cuts are rounded, and the card's samples lie anywhere between them.
+TEST(MovieSound, HasNoSilentSampleAtACut)
+{
+    constexpr int length = rate / 2;
+    constexpr double sample = 1000.0 / rate;
+    const std::vector<int16_t> loud(2 * length, 10000);
+    for (const double between : {0.0, 0.25, 0.49, 0.5, 0.51, 0.75}) {
+        for (const double late : {-0.05, 0.0, 0.05}) {
+            PlaybackClock clock;
+            MovieSound sound(clock, rate);
+            for (int passage = 0; passage < 2; ++passage)
+                sound.Add({.samples = loud, .time = 0, .end = 500, .passage = passage});
+            const double begin = 1000 - between * sample;
+            sound.Play({{begin, 0, 0}, {begin + 500 + late * sample, 1, 0}});
+            std::vector<int16_t> heard(2 * (2 * length - 2));
+            sound.Fill(heard.data(), static_cast<int>(heard.size() / 2), 1000);
+            EXPECT_EQ(std::ranges::count(heard, 0), 0) << between << " " << late;
+        }
+    }
+}
+
 TEST(MovieSound, IsHeardWithoutABreakByCardsOfTheirOwnPace)
 {
     struct Card {
