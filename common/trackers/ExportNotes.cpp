@@ -36,16 +36,23 @@ std::vector<DrawingCamera> GetDrawnViews(const DisplayStore& store, MovieIndex m
     return views;
 }
 
+/// Somebody may write on in a text box, or drag it to what it is about. The digits are those of session
+/// files.
+std::string Describe(const TextDisplayEntry& textBox)
+{
+    const QVBox2<float>& box = textBox.box;
+    return FormatText("%g %g %g %g ", box.x1, box.y1, box.x2, box.y2) + textBox.GetText();
+}
+
 /// The picture itself would not do: it also changes with the colours, and from one computer to the next.
 std::string NameDrawings(const DisplayStore& store, MovieIndex movie, int frame, const DrawingCamera& view)
 {
     std::set<std::string> names;
     for (const IDisplayEntry* const drawing : store.GetFrameEntries(movie, frame)) {
         const auto* const textBox = EntryAs<TextDisplayEntry>(drawing);
-        const std::string text = textBox ? textBox->GetText() : "";
-        const bool isEmpty = textBox && text.empty(); // it is in no file
+        const bool isEmpty = textBox && textBox->GetCharacters().empty(); // it is in no file
         if (!drawing->IsHiddenByCamera(view) && !isEmpty)
-            names.insert(drawing->objectId + " " + text + "\n");
+            names.insert(drawing->objectId + " " + (textBox ? Describe(*textBox) : "") + "\n");
     }
     return std::accumulate(names.begin(), names.end(), std::string());
 }

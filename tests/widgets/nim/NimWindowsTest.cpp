@@ -5,6 +5,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/AddMovieOptions.h"
@@ -277,9 +278,9 @@ TEST_F(NimWindowsTest, WhoeverOpensTheSavedSessionSendsOnlyWhatIsNew)
     draw(state, movie, 3);
     draw(state, movie, 5);
     for (const char* text : {"", "Warmer & \"brighter\",\n  please "}) // an empty box is in no file
-        state.AddDisplayEntry(
-            movie, 5,
-            std::make_unique<TextDisplayEntry>("me", QVBox2<float>(0.1f, 0.9f, 0.4f, 0.6f), 0, 255, text));
+        state.AddDisplayEntry(movie, 5,
+                              std::make_unique<TextDisplayEntry>(
+                                  "me", QVBox2<float>(0.1234567f, 0.9f, 0.4f, 0.6f), 0, 255, text));
     state.GetDisplayStore()->SetFrameMarker(movie, 3, FrameMarker("me", " One\n\nTwo\n", "LabelFrame"));
     state.GetDisplayStore()->SetMovieMarker(movie, FrameMarker("me", "Too dark\n", "LabelMovie"));
     nim.ExportNotes();
@@ -317,9 +318,13 @@ TEST_F(NimWindowsTest, WhoeverOpensTheSavedSessionSendsOnlyWhatIsNew)
     }
     EXPECT_THAT(GetShownTexts(second), HasSubstr("0 new notes"));
     StoredItem(opened.playList, again).fullPathFileName = film;
-    draw(opened, again, 5);
+    draw(opened, again, 3);
     others.ExportNotes();
     EXPECT_THAT(GetShownTexts(second), HasSubstr("1 new notes"));
+    for (const IDisplayEntry* const drawing : opened.GetDisplayStore()->GetFrameEntries(again, 5))
+        ChangeTextBox(*next.controller, drawing->objectId, [](TextDisplayEntry& note) { note.box.x1 = 0; });
+    others.ExportNotes();
+    EXPECT_THAT(GetShownTexts(second), HasSubstr("2 new notes")) << "it had lain on something else";
 }
 
 TEST_F(NimWindowsTest, TheFilesOfOtherItemsAreNotAskedForWhenNotesAreSent)
