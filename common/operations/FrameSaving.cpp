@@ -163,7 +163,6 @@ std::vector<int> FrameSaving::GetDueFrames(MovieIndex movie, Selection selection
 /// Only files that are needed are looked for. The user is asked no more once one has stayed missing.
 SavedFrames FrameSaving::SavePlaylist(Selection selection, bool mayAsk, SavedFrames saved)
 {
-    controller.GetOperations().FinishOpening(); // the items to come have drawings as well
     for (const MovieIndex movie : state.playList.GetPlayList())
         if (!GetDueFrames(movie, selection).empty() && !controller.GetLocator().LocateMovie(movie, mayAsk))
             mayAsk = false;

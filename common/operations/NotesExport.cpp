@@ -19,7 +19,6 @@ using MakePath = std::string (*)(SessionState& state);
 static std::string ExportNotes(SessionController& controller, MakePath makePath,
                                const FindFrameImage& findImage, const std::string& remark)
 {
-    controller.GetOperations().FinishOpening(); // the items to come have notes as well
     SessionState& state = *controller.GetState();
     if (state.playList.GetPlayListSize() == 0) {
         controller.GetStatusText().SetStatusText("No notes were saved: the playlist is empty.", {128, 0, 0});
@@ -31,7 +30,10 @@ static std::string ExportNotes(SessionController& controller, MakePath makePath,
         return !path.empty() && WriteNotesPdf(state, path, findImage);
     };
     if (WaitForDisk(write, "Saving the notes...")) {
-        controller.GetStatusText().SetStatusText("Notes saved to: " + GetExportFolder(state, false) + remark);
+        const char* const missing =
+            state.playList.HasPendingEntries() ? " (some items are still to come)" : "";
+        controller.GetStatusText().SetStatusText("Notes saved to: " + GetExportFolder(state, false) + remark +
+                                                 missing);
         return path;
     }
     const std::string folder = Preferences::GetInstance()->SaveDrawingsFolder;
@@ -55,11 +57,13 @@ static std::string ExportNotesWithPictures(SessionController& controller, MakePa
 
 std::string ExportNotesOnlyPDF(SessionController& controller)
 {
+    controller.GetOperations().AwaitItems();
     return ExportNotes(controller, MakeNotesPdfPath, {}, "");
 }
 
 std::string ExportNotesAndAnnotationsPDF(SessionController& controller)
 {
+    controller.GetOperations().AwaitItems();
     return ExportNotesWithPictures(controller, MakeNotesPdfPath,
                                    FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist());
 }

@@ -139,6 +139,8 @@ std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& script
     const MediaScope frames = GetLargestScope(scripts, &UserScript::GetSaveFramesScope);
     const bool wantsPdf = std::ranges::any_of(scripts, &UserScript::IncludesPDF);
     const auto scope = DebugLogScope::SavingFramesScope(frames);
+    if (mayAsk && (frames == AllMediaFilesScope || wantsPdf))
+        controller.GetOperations().AwaitItems();
     SavedFrames saved;
     if (frames == CurrentMediaFileScope)
         saved = FrameSaving(controller).SaveAllAnnotatedFramesOnCurrentFile(false);

@@ -242,7 +242,10 @@ public:
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
-    void FinishOpening();              ///< adds them now; TakeSnapshot does this first
+    void FinishOpening(); ///< adds them now; TakeSnapshot does this first
+    /// The same, and waits for the numbers that the server gives to new items: only then their notes and
+    /// drawings are in the session. A silent server is not waited for.
+    void AwaitItems();
     bool IsOpeningSessionFile() const; ///< some are still to come
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();

@@ -2,6 +2,7 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/OwnItems.h"
 #include "common/operations/ScriptRunner.h"
@@ -11,6 +12,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
+#include <chrono>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -31,6 +33,16 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
 void SessionOperations::FinishOpening()
 {
     opening->Finish();
+}
+
+void SessionOperations::AwaitItems()
+{
+    FinishOpening();
+    const OrderedMovieList& playList = State().playList;
+    const auto areThere = [&] {
+        return !playList.HasPendingEntries() && playList.GetUnorderedMovies().empty();
+    };
+    GuiQueue::RunUntil(areThere, std::chrono::seconds(3));
 }
 
 bool SessionOperations::IsOpeningSessionFile() const

@@ -194,6 +194,7 @@ void AttachAnnotationCommands(SessionFrame& frame)
     attach(
         Command_SaveAnnotatedFramesInPlaylist, [&frame] { return MayExportPlaylist(frame); },
         [&frame] {
+            frame.GetSessionController()->GetOperations().AwaitItems();
             SaveAnnotated(frame,
                           [](FrameSaving& saving) { return saving.SaveAllAnnotatedFramesInPlaylist(); });
         });

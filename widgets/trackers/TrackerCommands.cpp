@@ -8,6 +8,7 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "common/trackers/HostedMedia.h"
 #include "widgets/boxes/OfflineEncryptionNotice.h"
@@ -119,6 +120,7 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, Export
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,
                                            const std::string& tracker)
 {
+    controller.GetOperations().AwaitItems();
     SaveFrames(controller, isOfTracker);
     SessionState& state = *controller.GetState();
     std::string itemWithoutPicture;

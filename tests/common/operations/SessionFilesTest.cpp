@@ -176,6 +176,15 @@ TEST_F(SessionFiles, GoIntoAPdfThatIsMadeWhileTheyAreOpened)
     ASSERT_TRUE(program.Operations().IsOpeningSessionFile());
     const std::string path = ExportNotesOnlyPDF(*program.session.controller);
     EXPECT_THAT(GetCommandOutput("pdftotext '" + path + "' -"), testing::HasSubstr("look here"));
+
+    ASSERT_EQ(operations.OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    std::thread server([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        RunLater([&] { Number(3); });
+    });
+    const std::string online = ExportNotesOnlyPDF(controller);
+    server.join();
+    EXPECT_THAT(GetCommandOutput("pdftotext '" + online + "' -"), testing::HasSubstr("look here"));
 }
 
 TEST_F(SessionFiles, TheOthersHearWhatTheyBring)
