@@ -108,12 +108,13 @@ bool HasEmbeddedLetters(const std::string& text)
                                [](char32_t character) { return letters.contains(character); });
 }
 
-/// The library takes no character that needs more than 16 bits, and puts no accents on letters.
+/// The library takes no character that needs more than 16 bits, and puts no accents on letters. The rare
+/// Chinese letters of names are drawn; fonts have coloured pictures for most others, which cannot be.
 std::string WithoutRareCharacters(std::string_view text)
 {
     std::u32string characters = ToCharacters(ComposeText(text));
     std::ranges::replace_if(
-        characters, [](char32_t character) { return character > 0xffff; }, U'?');
+        characters, [](char32_t character) { return character > 0xffff && character >> 17 != 1; }, U'?');
     return FromCharacters(characters);
 }
 
@@ -213,7 +214,8 @@ void PdfDocument::WriteText(std::string_view text, int size)
     }
 }
 
-/// A line ends before the word that does not fit any more. Words that are wider than a whole line are cut.
+/// A line ends before the word that does not fit any more. Words that are wider than a whole line are cut, as
+/// are Japanese sentences, which have no blanks.
 std::vector<size_t> PdfDocument::FindLineEnds(std::u32string_view paragraph, int size) const
 {
     constexpr size_t longestWord = 1000; // more than any line holds, and less than the library's limit
@@ -233,9 +235,10 @@ std::vector<size_t> PdfDocument::FindLineEnds(std::u32string_view paragraph, int
         const int width = word.size() < longestWord
                               ? static_cast<int>(Measure(FromCharacters(word), size) + 0.5f)
                               : room + 1;
-        makeRoom(begin, width);
-        if (width <= room)
+        if (width <= room) {
+            makeRoom(begin, width);
             x += width;
+        }
         for (; width > room && begin < end; ++begin) {
             const std::string letter = FromCharacters(paragraph.substr(begin, 1));
             const int letterWidth = static_cast<int>(Measure(letter, size)) + 1;

@@ -2,6 +2,8 @@
 
 #include <pango/pangocairo.h>
 
+#include <cmath>
+
 struct TextOutlines::Layout {
     template <auto free> struct Free {
         void operator()(auto* object) const { free(object); }
@@ -36,18 +38,21 @@ float TextOutlines::GetWidth() const
     return static_cast<float>(width) / PANGO_SCALE;
 }
 
-void TextOutlines::Draw(HPDF_Page page, int x, int baseline) const
+/// Whole numbers from the letter's own origin: the same letter gives the same bytes, which a document packs
+/// well. With all digits, and each in its place on the page, a thousand notes took 40 MB.
+static void DrawPath(HPDF_Page page, const cairo_path_t& path, float x, float baseline)
 {
-    cairo_t* const cairo = layout->cairo.get();
-    cairo_new_path(cairo);
-    cairo_move_to(cairo, 0, 0);
-    pango_cairo_layout_line_path(cairo, pango_layout_get_line_readonly(layout->pango.get(), 0));
-    const std::unique_ptr<cairo_path_t, Layout::Free<cairo_path_destroy>> path(cairo_copy_path(cairo));
-    bool isEmpty = true;
-    for (int step = 0; step < path->num_data; step += path->data[step].header.length) {
-        const cairo_path_data_t* const data = &path->data[step];
-        const auto left = [&](int point) { return static_cast<float>(x + data[point].point.x); };
-        const auto up = [&](int point) { return static_cast<float>(baseline - data[point].point.y); };
+    constexpr float unit = 0.02f; // of a point
+    HPDF_Page_GSave(page);
+    HPDF_Page_Concat(page, unit, 0, 0, unit, x, baseline);
+    for (int step = 0; step < path.num_data; step += path.data[step].header.length) {
+        const cairo_path_data_t* const data = &path.data[step];
+        const auto left = [&](int point) {
+            return std::round(static_cast<float>(data[point].point.x) / unit);
+        };
+        const auto up = [&](int point) {
+            return std::round(static_cast<float>(-data[point].point.y) / unit);
+        };
         switch (data->header.type) {
         case CAIRO_PATH_MOVE_TO:
             HPDF_Page_MoveTo(page, left(1), up(1));
@@ -62,8 +67,31 @@ void TextOutlines::Draw(HPDF_Page page, int x, int baseline) const
             HPDF_Page_ClosePath(page);
             break;
         }
-        isEmpty = false;
     }
-    if (!isEmpty)
-        HPDF_Page_Fill(page);
+    HPDF_Page_Fill(page);
+    HPDF_Page_GRestore(page);
+}
+
+void TextOutlines::Draw(HPDF_Page page, int x, int baseline) const
+{
+    cairo_t* const cairo = layout->cairo.get();
+    int left = 0;
+    const PangoLayoutLine* const line = pango_layout_get_line_readonly(layout->pango.get(), 0);
+    for (const GSList* run = line->runs; run; run = run->next) {
+        const auto* const item = static_cast<const PangoGlyphItem*>(run->data);
+        for (int index = 0; index < item->glyphs->num_glyphs; ++index) {
+            PangoGlyphString glyph = *item->glyphs;
+            glyph.num_glyphs = 1;
+            glyph.glyphs += index;
+            cairo_new_path(cairo);
+            cairo_move_to(cairo, 0, 0);
+            pango_cairo_glyph_string_path(cairo, item->item->analysis.font, &glyph);
+            const std::unique_ptr<cairo_path_t, Layout::Free<cairo_path_destroy>> path(
+                cairo_copy_path(cairo));
+            if (path->num_data > 0)
+                DrawPath(page, *path, static_cast<float>(x) + static_cast<float>(left) / PANGO_SCALE,
+                         static_cast<float>(baseline));
+            left += glyph.glyphs->geometry.width;
+        }
+    }
 }

@@ -148,11 +148,12 @@ TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
     std::string longWord;
     for (int letter = 0; letter < 300; ++letter)
         longWord += "ж";
-    pdf.WriteText(longWord, 10);
+    pdf.WriteText("see " + longWord, 10);
     ASSERT_TRUE(pdf.Save(pdfPath));
     std::string text = Ask("pdftotext -layout", "-");
+    EXPECT_THAT(text, HasSubstr("see ж")) << "the line has room";
     std::erase_if(text, [](char byte) { return byte == ' ' || byte == '\n' || byte == '\f'; });
-    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?endüber" + longWord);
+    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?endübersee" + longWord);
 }
 
 TEST_F(Exports, HebrewIsReadFromTheRightOnEachLine)
@@ -194,6 +195,13 @@ TEST_F(Exports, ArabicIsWrittenThoughTheEmbeddedFontLacksIt)
     const std::string page = paint("سلام");
     EXPECT_FALSE(page == paint("كتاب")) << "four boxes each";
     EXPECT_FALSE(page == paint("س\u200cل\u200cا\u200cم")) << "the letters are not joined";
+    EXPECT_FALSE(paint("𠮷田") == paint("?田")) << "a family's name";
+
+    std::string notes;
+    for (int note = 0; note < 200; ++note)
+        notes += "يرجى جعل السماء أكثر دفئا في هذه اللقطة\n";
+    paint(notes.c_str());
+    EXPECT_LT(GetFileSize(pdfPath), 300'000) << "it is sent by mail";
 }
 
 TEST_F(Exports, NamesFromOthersStayInTheFolder)
