@@ -1,7 +1,9 @@
 #include "widgets/notes/RemovedNotes.h"
 
+#include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/NumberedNames.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/SessionNotes.h"
@@ -14,8 +16,18 @@
 
 #include <wx/filedlg.h>
 
+#include <optional>
 #include <set>
 #include <utility>
+
+/// There may be a file of what was removed before.
+static std::string FindFreeName(const std::string& folder)
+{
+    int number = 1;
+    while (FileExists(JoinPath(folder, NumberName("Notes.txt", number))))
+        ++number;
+    return NumberName("Notes.txt", number);
+}
 
 RemovedNotes::RemovedNotes(SessionFrame& frame) : frame(frame)
 {
@@ -68,14 +80,14 @@ void RemovedNotes::Offer(const std::vector<Item>& items)
 bool RemovedNotes::SaveAs(const std::string& text)
 {
     const std::string folder = Preferences::GetInstance()->LastSessionDirectory;
-    int number = 1; // there may be a file of what was removed before
-    while (FileExists(JoinPath(folder, NumberName("Notes.txt", number))))
-        ++number;
-    wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Notes As..."), ToWx(folder),
-                        ToWx(NumberName("Notes.txt", number)), L"*.txt", wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
+    const std::optional<std::string> name =
+        ReadUnlessSilent({folder}, [folder] { return FindFreeName(folder); });
+    wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Notes As..."), ToWx(name ? folder : ""),
+                        ToWx(name.value_or("Notes.txt")), L"*.txt", wxFD_SAVE | wxFD_OVERWRITE_PROMPT);
     if (dialog.ShowModal() != wxID_OK)
         return false;
-    if (WriteWholeFile(FromWx(dialog.GetPath()), text))
+    const std::string path = FromWx(dialog.GetPath());
+    if (WaitForDisk([&] { return WriteWholeFile(path, text); }, "Saving the notes..."))
         return true;
     QuorvaneMessageBox("Please check that you have enough disk space and may write to that folder.",
                        "Sorry, the notes could not be saved.", GetWindowInUse(frame));
