@@ -42,21 +42,29 @@ void AcceptFolder(GtkButton*, gpointer data)
         gtk_dialog_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
 }
 
-/// The field completes what is typed: behind "shots/" stands what the folders in there begin with, selected.
-/// Return would choose that, and not the folder that was typed.
-gboolean OnFieldEvent(GtkWidget* field, GdkEvent* event, gpointer)
+/// The field completes what is typed: behind "shots/" stands what the folders in there begin with, selected,
+/// and behind "shots" a slash. Return would choose the former, and with the slash a single folder in there.
+gboolean OnFieldEvent(GtkWidget* widget, GdkEvent* event, gpointer)
 {
+    GtkEditable* const field = GTK_EDITABLE(widget);
     guint key = 0;
     gint begin = 0, end = 0;
-    if (event->type == GDK_KEY_PRESS && gdk_event_get_keyval(event, &key) &&
-        (key == GDK_KEY_Return || key == GDK_KEY_KP_Enter) &&
-        gtk_editable_get_selection_bounds(GTK_EDITABLE(field), &begin, &end) &&
-        end == gtk_entry_get_text_length(GTK_ENTRY(field))) {
-        gchar* const typed = gtk_editable_get_chars(GTK_EDITABLE(field), 0, begin);
-        if (g_str_has_suffix(typed, "/"))
-            gtk_editable_delete_selection(GTK_EDITABLE(field));
-        g_free(typed);
-    }
+    if (event->type != GDK_KEY_PRESS || !gdk_event_get_keyval(event, &key) ||
+        (key != GDK_KEY_Return && key != GDK_KEY_KP_Enter) ||
+        !gtk_editable_get_selection_bounds(field, &begin, &end) ||
+        end != gtk_entry_get_text_length(GTK_ENTRY(widget)))
+        return false;
+    const auto endsWithSlash = [&](gint length) {
+        gchar* const text = gtk_editable_get_chars(field, 0, length);
+        const bool isSlash = g_str_has_suffix(text, "/");
+        g_free(text);
+        return isSlash;
+    };
+    if (endsWithSlash(begin))
+        gtk_editable_delete_text(field, begin, end);
+    else if (endsWithSlash(end))
+        gtk_editable_delete_text(field, end - 1, end);
+    gtk_editable_set_position(field, -1);
     return false;
 }
 

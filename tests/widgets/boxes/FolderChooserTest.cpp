@@ -55,10 +55,11 @@ TEST(FolderChooser, AMisspeltFolderIsNotMadeAndCanBeCorrected)
 TEST(FolderChooser, ReturnChoosesTheFolderThatWasTyped)
 {
     const TestHome home;
-    const auto choose = [&](const std::string& completed) {
+    const auto choose = [&](const std::string& begun, const std::string& letter,
+                            const std::string& completed) {
         const InDialog typing([&](wxDialog& dialog) {
-            BeginPath(GTK_DIALOG(dialog.GetHandle()), home / "shots");
-            TypeText("/");
+            BeginPath(GTK_DIALOG(dialog.GetHandle()), home / begun);
+            TypeText(letter);
             WaitFor([&] {
                 GtkWidget* const field = gtk_window_get_focus(GTK_WINDOW(dialog.GetHandle()));
                 return GTK_IS_ENTRY(field) && gtk_entry_get_text(GTK_ENTRY(field)) == home / completed;
@@ -69,9 +70,11 @@ TEST(FolderChooser, ReturnChoosesTheFolderThatWasTyped)
         return AskForFolder(nullptr, "Select a directory", "");
     };
     std::filesystem::create_directories(home / "shots/sq010");
-    EXPECT_EQ(choose("shots/sq010/"), home / "shots");
+    EXPECT_EQ(choose("shots", "/", "shots/sq010/"), home / "shots");
+    EXPECT_EQ(choose("shot", "s", "shots/"), home / "shots");
+    EXPECT_EQ(choose("sh", "o", "shots/"), home / "shots");
     std::filesystem::create_directories(home / "shots/sq020");
-    EXPECT_EQ(choose("shots/sq0"), home / "shots");
+    EXPECT_EQ(choose("shots", "/", "shots/sq0"), home / "shots");
 }
 
 } // namespace
