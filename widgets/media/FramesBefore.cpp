@@ -108,11 +108,12 @@ MovieFrame FramesBefore::WaitFor(int frame, const std::function<bool()>& cancell
     return {};
 }
 
-/// Fewer than are enough: the run that they end is still decoded while somebody rests, for his next jump.
-int FramesBefore::CountWorthKnowing() const
+/// Of a long way fewer than are enough: the rest of it is still decoded while somebody rests, for his next
+/// jump.
+int FramesBefore::CountWorthKnowing(int way) const
 {
     const Guard guard(lock);
-    return std::min(CountFittingFrames(), enoughAhead - 1);
+    return std::min(CountFittingFrames(), way < MovieReader::shortWay ? way + 1 : enoughAhead - 1);
 }
 
 int FramesBefore::GetEnd(int frame) const
@@ -149,12 +150,12 @@ int FramesBefore::FindMissing() const
 }
 
 /// Who only rests may never go back. Then it is enough that the run can be there in time: large frames, too,
-/// are decoded four times as fast as somebody steps through them.
+/// are decoded more than three times as fast as somebody steps through them.
 bool FramesBefore::HasRoomForRun(int missing) const
 {
     const int ahead = position - missing;
     const int length = next.last - next.first + 1;
-    const int enough = std::max(isPreparing ? length / 4 : length, enoughAhead);
+    const int enough = std::max(isPreparing ? length / 3 : length, enoughAhead);
     return missing == position || (ahead < enough && (length <= capacity - ahead || ahead < capacity / 3));
 }
 

@@ -36,7 +36,8 @@ public:
     /// Somebody rests at this frame and may go back from it: the frames back to a key frame are decoded, and
     /// those before it as well when they are few.
     void Prepare(int frame, std::vector<MovieFrame> known = {});
-    int CountWorthKnowing() const; ///< frames, up to the one where somebody rests
+    /// Frames, up to the one where somebody rests. It lies so far behind a key frame.
+    int CountWorthKnowing(int way) const;
     /// Somebody plays on. He may turn round again, so the frames stay for some seconds, and so do those that
     /// are added.
     void PlayOn();

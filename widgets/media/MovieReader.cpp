@@ -380,11 +380,13 @@ static bool IsEmpty(const AVPacket& packet, const AVCodecParameters& codec)
     return codec.codec_id == AV_CODEC_ID_MPEG4 && packet.size <= mostBytes;
 }
 
+/// Frames are stored at most so many places before the one where they are shown.
+static constexpr int longestDelay = 17;
+
 /// An H.264 decoder that begins with an open group shortly before the end of the film, or of a part of it,
 /// keeps the last pictures to itself when they are stored out of order.
 bool MovieReader::CanBeginWith(const AVPacket& packet) const
 {
-    constexpr int longestDelay = 17;
     const AVCodecParameters& codec = *file.GetPicture()->codecpar;
     if (!(packet.flags & AV_PKT_FLAG_KEY) || IsEmpty(packet, codec))
         return false;
@@ -634,6 +636,16 @@ bool MovieReader::IsOnTheWay(int frame) const
     return !decoder->draining && !file.HasKeyBetween(from, (*stamps)[frame]);
 }
 
+/// Whoever steps back from there soon needs the last frames of the long run, which come after all its others.
+/// Nothing else must be left to decode before it.
+bool MovieReader::IsShortlyBehindLongRun(int frame) const
+{
+    constexpr int longRun = 120;
+    const int start = decoder->passageStart;
+    return frame - start < shortWay && start >= longRun &&
+           !file.HasKeyBetween((*stamps)[start - longRun], (*stamps)[start - longestDelay]);
+}
+
 /// Decodes on until the frame comes, or the first one after it.
 MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancelled,
                                  const std::function<void(const MovieFrame&)>& passed)
@@ -704,6 +716,8 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled,
         decoder->wantedFrom = attempt > 0 ? 0 : frame;
         if (DropPackets(decoder->wantedFrom)) // else the next frames may be made from those before
             decoder->BeginAnew();
+        if (passed && IsShortlyBehindLongRun(frame))
+            decoder->wantedFrom = 0;
         const MovieFrame found = DecodeTo(frame, cancelled, passed);
         decoder->wantedFrom = 0;
         if (cancelled && cancelled())

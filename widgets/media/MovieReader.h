@@ -70,9 +70,10 @@ public:
     int GetPassage() const;
     int GetStartOfPassage() const; ///< the frame with which it begins
 
+    static constexpr int shortWay = 60; ///< frames from a key frame on
     /// Exactly this frame; where it cannot be decoded, the nearest one that can. Nothing when the film has
     /// none at all, or when `cancelled` says so on the way. `passed` gets the frames that are decoded on the
-    /// way.
+    /// way: all of them where that is short and many frames lie before it, which take long to decode.
     MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {},
                     const std::function<void(const MovieFrame&)>& passed = {});
     /// As Seek, for a thumbnail: a large frame is decoded in haste and is not exact in every pixel.
@@ -126,6 +127,7 @@ private:
     int64_t GetLandingTime(int frame, int attempt) const;
     bool LandBefore(int frame, int attempt);
     bool IsOnTheWay(int frame) const;
+    bool IsShortlyBehindLongRun(int frame) const;
     MovieFrame DecodeTo(int frame, const std::function<bool()>& cancelled,
                         const std::function<void(const MovieFrame&)>& passed = {});
     MovieFrame FindNearest(int frame, const std::function<bool()>& cancelled);

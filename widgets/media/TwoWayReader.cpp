@@ -4,6 +4,7 @@
 #include "widgets/media/PictureMemory.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 TwoWayReader::TwoWayReader(MovieReader& reader, std::function<std::unique_ptr<MovieReader>()> openAgain,
@@ -60,12 +61,14 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
 /// Who looks at the frame may step back from it, to those that have been decoded on the way.
 MovieFrame TwoWayReader::Jump(int frame, const Cancelled& cancelled)
 {
-    const int first = frame - before.CountWorthKnowing();
+    std::optional<int> first;
     std::vector<MovieFrame> frames;
     const auto keep = [&](const MovieFrame& passed) {
+        if (!first)
+            first = frame - before.CountWorthKnowing(frame - (passed.index - passed.way));
         if (!frames.empty() && frames.back().index + 1 != passed.index)
             frames.clear(); // some were left out
-        if (passed.index > first)
+        if (passed.index > *first)
             frames.push_back(passed);
     };
     MovieFrame found = Give(reader.Seek(frame, cancelled, keep), true);

@@ -140,6 +140,24 @@ TEST(FramesBefore, WhoHasJumpedStepsBackThroughTheFramesThatWereDecodedOnTheWay)
     EXPECT_FALSE(isLate()) << "who plays on does not need them";
 }
 
+/// The long run must not wait until what the jump has left out is decoded. Elsewhere a jump hurries.
+TEST(FramesBefore, WhoJumpsShortlyBehindALongRunHasAllFramesBackToTheKeyFrame)
+{
+    constexpr int way = 40;
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    for (const int group : {150, 50}) {
+        ASSERT_TRUE(MakeFilm(path, {.frames = 200,
+                                    .encoding = "-c:v libx264 -bf 3 -b_strategy 0 -sc_threshold 0 -g " +
+                                                std::to_string(group)}));
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}));
+        int passed = 0;
+        film.Seek(150 + way, {}, [&](const MovieFrame&) { ++passed; });
+        EXPECT_EQ(passed == way, group == 150) << passed;
+    }
+}
+
 /// From the first frame on, all lie on the way: nothing is left to be decoded.
 TEST(FramesBefore, WhoJumpedToAnEarlyFrameGivesItsMemoryBackToo)
 {
