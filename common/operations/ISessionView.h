@@ -24,7 +24,6 @@ public:
     /// The drawings of one frame, which may not be the shown one.
     virtual void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) = 0;
     virtual void OnMovieRemoved(MovieIndex movie) = 0; ///< while the item still exists
-    virtual void UpdateNoteThumbnails() = 0;           ///< a drawing on the shown frame is finished
 
     // The media that it shows
     virtual int GetCurrentFrame() const = 0; ///< 0 without any

@@ -15,7 +15,6 @@ public:
     void SetLooping(bool) override {}
     bool HasSecondaryMedia() const override { return false; }
     void OnFrameChanged(MovieIndex, int, bool) override {}
-    void UpdateNoteThumbnails() override {}
     void OnMovieRemoved(MovieIndex) override {}
     void FinaliseSessionSetup(const std::string&) override {}
     void OnReviewClosed() override {}

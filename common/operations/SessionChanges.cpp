@@ -412,11 +412,12 @@ void ClearFrames(SessionController& controller, MovieIndex movie, const std::vec
     for (const int frame : frames) {
         if (by == ChangedBy::Room) {
             state.EraseDrawingsBeforeOwn({movie, frame});
-            continue;
+        } else {
+            if (controller.GetSender().MaySend(state.roomAddress))
+                NoteOwnClearing(state, {movie, frame});
+            state.EraseAllDrawingsOnFrame(movie, frame);
         }
-        if (controller.GetSender().MaySend(state.roomAddress))
-            NoteOwnClearing(state, {movie, frame});
-        state.EraseAllDrawingsOnFrame(movie, frame);
+        controller.GetView().OnFrameChanged(movie, frame, false);
     }
     controller.GetView().OnSessionChange(SessionChange::Drawings);
 }

@@ -1,6 +1,5 @@
 #include "widgets/movie/MovieInput.h"
 
-#include "common/operations/ISessionView.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -316,7 +315,6 @@ void MovieInput::EndGesture(const PointerEvent& event)
     SetCursor(GetTool().OnMouseUp(*controller, event));
     gestureTool.reset();
     window.GetTablet().ClearPacket();
-    controller->GetView().UpdateNoteThumbnails();
     window.RefreshIfPaused();
 }
 
@@ -459,7 +457,6 @@ void MovieInput::OnLeave(wxMouseEvent& event)
         window.GetOverlay()->OnMouseMove({-1, -1}); // it goes, unless it is pinned
     SetCursor(ToolCursor::Arrow);
     SetBrushShown(false);
-    controller->GetView().UpdateNoteThumbnails();
 }
 
 // -- Wheel and keys -----------------------------------------------------------------------------------------

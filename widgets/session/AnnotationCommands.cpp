@@ -124,7 +124,6 @@ void ClearFrames(SessionFrame& frame, const std::vector<FrameIdentifier>& places
 {
     for (const FrameIdentifier& place : places)
         frame.GetSessionController()->GetOperations().ClearFrame(place.movieIndex, place.frame);
-    frame.UpdateNoteThumbnails();
 }
 
 void SaveAndClearFrame(SessionFrame& frame)
@@ -159,7 +158,6 @@ void ClearAllFrames(SessionFrame& frame)
         }
     }
     controller->GetOperations().ClearAllFramesOnCurrentFile(true);
-    frame.UpdateNoteThumbnails();
 }
 
 std::vector<MovieIndex> GetAnnotatedMovies(SessionState& state)

@@ -112,8 +112,9 @@ public:
     void RedrawMovie();                ///< while paused: a playing film redraws itself
     void UpdateTimeline();
     void UpdateTitle();
-    void ApplyDrawingColour(); ///< the preference LineColour: on its button, and told to the others
-    void UpdateToolIcon();     ///< SessionState::drawingTool
+    void ApplyDrawingColour();   ///< the preference LineColour: on its button, and told to the others
+    void UpdateToolIcon();       ///< SessionState::drawingTool
+    void UpdateNoteThumbnails(); ///< at once; after a change of its drawings, that happens by itself
     /// Before the user goes on: the notes' pictures get what has changed on the frame, such as its colours.
     void FinishNoteThumbnails();
     void SetBrushCursorVisible(bool visible);
@@ -143,7 +144,6 @@ public:
     void OnSessionChange(SessionChange change) override; ///< also for what a window has changed
     void OnFrameChanged(MovieIndex movie, int frame, bool refreshNotes) override;
     void OnMovieRemoved(MovieIndex movie) override;
-    void UpdateNoteThumbnails() override;
     int GetCurrentFrame() const override;
     int GetFrameCount() const override;
     bool IsMediaOpen() const override;
