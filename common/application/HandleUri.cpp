@@ -163,7 +163,7 @@ bool HandleUri(const std::string& uri)
     const Request request{word, query, url.GetQueryParameters()};
     if (url.GetPath().size() < 2 || word.empty())
         return false;
-    Controller().GetOperations().FinishOpening(); // until then a session may seem empty
+    Controller().GetOperations().AddOpenedItems(); // until then a session may seem empty
     if (url.host == "script")
         return RunScript(request, uri);
     if (url.host == "session")

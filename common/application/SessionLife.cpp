@@ -116,7 +116,7 @@ void SessionLife::OpenNamedFiles()
     for (const std::string& path : std::exchange(filesToOpen, {}))
         controller->OpenSessionFile(path);
     if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty()) {
-        controller->GetOperations().FinishOpening(); // its items come first
+        controller->GetOperations().AddOpenedItems(); // its items come first
         controller->AddMovies(paths);
     }
 }

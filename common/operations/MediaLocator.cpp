@@ -963,14 +963,26 @@ static void SetItem(FileMatch& match, FileMatch::Kind kind, const MovieListEntry
         match.registrationSerial = item.registrationSerial;
 }
 
-FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
+std::vector<FileMatch::Candidate> MediaLocator::DescribeCandidates(const AddedFile& file) const
+{
+    return Describe(CollectCandidates(file));
+}
+
+/// Unless it is known by its place.
+void MediaLocator::ReadContentOf(AddedFile& file) const
 {
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
-    if (file.savedHash.empty() || std::ranges::none_of(CollectCandidates(file), isSame)) {
-        if (file.content.hash.empty())
-            file.content = ReadContent(file.path);
-        file.decipheredHash = ReadDecipheredFingerprint(file.path);
-    }
+    if (!file.savedHash.empty() && std::ranges::any_of(CollectCandidates(file), isSame))
+        return;
+    if (file.content.hash.empty())
+        file.content = ReadContent(file.path);
+    file.decipheredHash = ReadDecipheredFingerprint(file.path);
+}
+
+FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
+{
+    ReadContentOf(file);
+    const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};
     if (const auto same = std::ranges::find_if(items, isSame); same != items.end()) {
@@ -985,16 +997,22 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 
 FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
 {
+    return ClassifyMovieToAdd(DescribeFile(read, options));
+}
+
+AddedFile MediaLocator::DescribeFile(const NewItem& read, const AddMovieOptions& options) const
+{
     const bool isKnown = options.standInHash.empty() && !GetSavedCopy(options).hash.empty();
     const bool isHere = !read.entry.fullPathFileName.empty(); // else the item only tells what was saved
-    return ClassifyMovieToAdd(
-        {.path = read.path,
-         .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
-         .savedHash = options.hash,
-         .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
-         .standsInFor = options.standInHash.empty() ? "" : options.fileName,
-         .differsUnasked = options.differsUnasked,
-         .savedMovieIndex = options.savedMovieIndex});
+    AddedFile file{.path = read.path,
+                   .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
+                   .savedHash = options.hash,
+                   .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
+                   .standsInFor = options.standInHash.empty() ? "" : options.fileName,
+                   .differsUnasked = options.differsUnasked,
+                   .savedMovieIndex = options.savedMovieIndex};
+    ReadContentOf(file);
+    return file;
 }
 
 bool IsFormerOf(const MovieListEntry& item, const AddedFile& file)
@@ -1012,6 +1030,7 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     MovieListEntry added;
     added.fileMovieIndex = file.savedMovieIndex;
     added.SetFullPath(file.path);
+    added.copy = {file.content};
     if (!file.standsInFor.empty()) { // its own content says nothing about the item
         added.fileName = file.standsInFor;
         added.missingFilePath = std::exchange(added.fullPathFileName, "");
@@ -1066,7 +1085,7 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
 
 bool MediaLocator::IsStillTrue(const FileMatch& match) const
 {
-    return Describe(CollectCandidates(match.file)) == match.candidates;
+    return DescribeCandidates(match.file) == match.candidates;
 }
 
 bool MediaLocator::TakeMatch(const FileMatch& match)

@@ -37,6 +37,8 @@ public:
     /// computed.
     FileMatch ClassifyMovieToAdd(AddedFile file);
     FileMatch ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options);
+    AddedFile DescribeFile(const NewItem& read, const AddMovieOptions& options) const; ///< for the above
+    std::vector<FileMatch::Candidate> DescribeCandidates(const AddedFile& file) const; ///< reads nothing
     bool IsStillTrue(const FileMatch& match) const; ///< the items that the file could be are as they were
     /// The session takes over what was found out: an item the file, for one. The others are told. False, and
     /// nothing happens, when it is not true any more.
@@ -124,6 +126,7 @@ private:
                                                       const std::string& fingerprint) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
     std::vector<MovieListEntry> CollectCandidates(const AddedFile& file) const;
+    void ReadContentOf(AddedFile& file) const;
     void Compare(FileMatch& match, std::vector<MovieListEntry> items);
     void TakeFinding(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);

@@ -17,6 +17,7 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -197,7 +198,7 @@ NewItem ReadItem(SessionFileContent::Item item, bool isNamedByWhole, const Saved
     if (isNamedByWhole && !found->entry.fullPathFileName.empty())
         found->entry.GetFullHash();
     if (!found->path.empty())
-        found->match = controller.GetLocator().ClassifyMovieToAdd(*found, item.options);
+        found->match.file = controller.GetLocator().DescribeFile(*found, item.options);
     return *std::move(found);
 }
 
@@ -239,7 +240,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
                     "Reading the session file...");
     if (!document)
         return SessionFileContent::NoSessionFile;
-    Finish();
+    AddAllButFilms();
     SessionOperations& operations = controller.GetOperations();
     const std::string author = state.ownUserId.Copy();
     const SessionFileReader reader{author,
@@ -251,14 +252,16 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;
 
-    const bool isAdded = HasItemsOrNote(state);
+    const bool isAdded = !IsOver() || HasItemsOrNote(state);
     if (!isAdded)
         state.MarkSaved();
-    isWhole = IsReadWhole(content.result);
+    isWhole = IsReadWhole(content.result) && (films.empty() || isWhole);
     const ChangeCount before = state.CountChanges();
     if (content.userData)
         operations.SetSessionUserData(*content.userData);
     ForgetFileIndexes(state.playList);
+    for (Item& film : films)
+        film.options.savedMovieIndex = -1;
     for (const std::string& group : content.groups)
         operations.AddPlaylistGroup(group);
     for (const SessionFileContent::OrderedGroup& group : content.orderedGroups)
@@ -340,49 +343,76 @@ void SessionFileOpening::ReadSoon(JobQueue& queue, Item& item, std::function<New
     });
 }
 
-/// False while a worker still reads its file.
-bool SessionFileOpening::IsNextReady(double milliseconds)
+/// Waits so many milliseconds for the worker that reads the item's file.
+static bool IsRead(const std::shared_future<NewItem>& file, double milliseconds)
 {
-    Item& item = items.front();
-    if (!item.readAhead.valid())
+    const auto wait = [&](double limit) {
+        return file.wait_for(std::chrono::duration<double, std::milli>(limit)) == std::future_status::ready;
+    };
+    if (!file.valid() || wait(std::isinf(milliseconds) ? 0 : milliseconds)) // mostly it has come so far
         return true;
-    if (item.readAhead.wait_for(std::chrono::duration<double, std::milli>(milliseconds)) !=
-        std::future_status::ready)
-        return false;
-    MediaLocator& locator = controller.GetLocator();
-    try {
-        const NewItem& read = item.readAhead.get();
-        if (locator.IsStillTrue(read.match))
-            return true;
-        // One of those that were added meanwhile may be the same media.
-        ReadSoon(comparing, item, [read = NewItem(read), &locator]() mutable {
-            read.match = locator.ClassifyMovieToAdd(read.match.file);
-            return read;
-        });
-        return false;
-    } catch (...) {
-        return true; // adding it fails in the same way, and costs only this item
-    }
+    if (std::isinf(milliseconds))
+        WaitForDisk([&] { file.wait(); });
+    return std::isinf(milliseconds);
 }
 
-void SessionFileOpening::AddItems(double milliseconds)
+/// Adds the queue's first item, or has it compared before with what begins like it in the session.
+void SessionFileOpening::TakeFirst(std::deque<Item>& queue)
 {
-    if (items.empty())
+    Item& item = queue.front();
+    try {
+        std::optional<NewItem> read;
+        if (item.readAhead.valid()) {
+            read = item.readAhead.get();
+            read->entry.fileMovieIndex = read->match.file.savedMovieIndex = item.options.savedMovieIndex;
+            if (CompareFirst(queue, *read))
+                return;
+        }
+        AddItem(item, read ? &*read : nullptr);
+    } catch (...) {
+        LogException("Opening an item of a session file");
+    }
+    queue.pop_front(); // not before: while its disk is silent the user may save a copy and quit
+}
+
+/// False when that is done, and nothing has changed since.
+bool SessionFileOpening::CompareFirst(std::deque<Item>& queue, const NewItem& read)
+{
+    MediaLocator& locator = controller.GetLocator();
+    const std::vector<FileMatch::Candidate> alike = locator.DescribeCandidates(read.match.file);
+    if (alike == read.match.candidates)
+        return false;
+    // What the file itself has twice keeps its place in the order.
+    const bool wasThere = std::ranges::count(alike, -1, &FileMatch::Candidate::savedMovieIndex) > 0;
+    const bool isFilm = &queue == &films || (read.entry.IsMovie() && wasThere);
+    ReadSoon(isFilm ? comparingFilms : comparing, queue.front(), [read = NewItem(read), &locator]() mutable {
+        read.match = locator.ClassifyMovieToAdd(read.match.file);
+        return read;
+    });
+    if (isFilm && &queue != &films) {
+        films.push_back(std::move(queue.front()));
+        queue.pop_front();
+    }
+    return true;
+}
+
+void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
+{
+    if (IsOver())
         return;
+    const bool hadFilms = !films.empty();
     const ChangeCount before = state.CountChanges();
     const LineBatch batch(controller.GetSender());
     const Stopwatch watch;
     bool isWaiting = false; // for a worker
-    while (!items.empty() && watch.GetElapsedMs() < milliseconds) {
-        isWaiting = !std::isinf(milliseconds) && !IsNextReady(milliseconds - watch.GetElapsedMs());
-        if (isWaiting)
-            break;
-        try {
-            AddItem(items.front());
-        } catch (...) {
-            LogException("Opening an item of a session file");
-        }
-        items.pop_front(); // not before: while its disk is silent the user may save a copy and quit
+    while (!isWaiting && !(withFilms ? IsOver() : items.empty()) && watch.GetElapsedMs() < milliseconds) {
+        const double left = milliseconds - watch.GetElapsedMs();
+        if (!films.empty() && IsRead(films.front().readAhead, items.empty() ? left : 0))
+            TakeFirst(films);
+        else if (!items.empty() && IsRead(items.front().readAhead, left))
+            TakeFirst(items);
+        else
+            isWaiting = true;
     }
     // Nobody else has to hear of it off line.
     if (items.empty() || !state.IsInRoom() || Stopwatch::NowMs() - lastRequest >= requestPause)
@@ -392,23 +422,29 @@ void SessionFileOpening::AddItems(double milliseconds)
     if (items.empty()) // the frame that is shown may have got drawings, notes and a look
         for (const SessionChange change : {SessionChange::Drawings, SessionChange::Colours})
             controller.GetView().OnSessionChange(change);
-    if (!items.empty() && !isWaiting)
+    if (hadFilms || !films.empty())
+        TellOfFilms();
+    if (!IsOver() && !isWaiting)
         next.Request();
 }
 
-void SessionFileOpening::AddItem(Item& item)
+/// Until then the notes on it are missing.
+void SessionFileOpening::TellOfFilms()
+{
+    const std::string text =
+        films.empty() ? ""
+                      : "Comparing " + films.front().options.fileName +
+                            " with a film in the session that begins alike. Then its notes are added.";
+    controller.GetStatusText().SetStatusText(text, {0, 128, 0}, true);
+}
+
+void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
 {
     SessionOperations& operations = controller.GetOperations();
-    if (!item.readAhead.valid())
-        FollowRenderedMedia(item, *media);
-    const auto read = [&] { return &item.readAhead.get(); };
-    const NewItem* readAhead = nullptr;
-    if (item.readAhead.valid()) // mostly the worker has come so far
-        readAhead = item.readAhead.wait_for(std::chrono::seconds(0)) == std::future_status::ready
-                        ? read()
-                        : WaitForDisk(read);
     if (readAhead)
         BringRendering(controller, *readAhead);
+    else
+        FollowRenderedMedia(item, *media);
     for (const std::string& group : item.groups)
         operations.AddPlaylistGroup(group);
     AddMoviesResult result;
@@ -463,21 +499,33 @@ void SessionFileOpening::Finish()
     AddItems(std::numeric_limits<double>::infinity());
 }
 
+void SessionFileOpening::AddAllButFilms()
+{
+    AddItems(std::numeric_limits<double>::infinity(), false);
+}
+
 void SessionFileOpening::Forget()
 {
+    if (!films.empty()) {
+        films.clear();
+        TellOfFilms();
+    }
     items.clear();
     unnumbered.clear();
     reading.ClearPending();
+    comparingFilms.ClearPending();
 }
 
 std::vector<OrderedMovieList::PendingEntry> SessionFileOpening::DescribeAwaited() const
 {
     std::vector<OrderedMovieList::PendingEntry> awaited;
-    for (const Item& item : items) {
+    const auto describe = [&](const Item& item) {
         MovieListEntry entry = DescribeNewItem(item.path, item.options);
         entry.transferAccount = entry.transferAccount->Clone();
         entry.pendingGroupNames = item.groups;
         awaited.push_back({std::move(entry), item.options.annotations});
-    }
+    };
+    std::ranges::for_each(films, describe);
+    std::ranges::for_each(items, describe);
     return awaited;
 }

@@ -28,9 +28,10 @@ public:
     explicit SessionFileOpening(SessionController& controller);
 
     SessionFileResult Open(const std::string& path);
-    void Finish(); ///< adds those now that are still to come
-    void Forget(); ///< they stay out of the session
-    bool IsOver() const { return items.empty(); }
+    void Finish();         ///< adds those now that are still to come
+    void AddAllButFilms(); ///< the same, but does not wait until films were compared
+    void Forget();         ///< they stay out of the session
+    bool IsOver() const { return items.empty() && films.empty(); }
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 
@@ -40,18 +41,23 @@ private:
     };
     void ReadAhead(const KnownMedia& known);
     void ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read);
-    bool IsNextReady(double milliseconds);
-    void AddItems(double milliseconds);
-    void AddItem(Item& item);
+    void TakeFirst(std::deque<Item>& queue);
+    bool CompareFirst(std::deque<Item>& queue, const NewItem& read);
+    void AddItems(double milliseconds, bool withFilms = true);
+    void TellOfFilms();
+    void AddItem(Item& item, const NewItem* readAhead);
     void RequestNumbers();
 
     SessionController& controller;
     SessionState& state;
-    std::deque<Item> items;                  ///< still to be added
+    std::deque<Item> items; ///< still to be added
+    /// Those that may be copies of films that the session had before. Comparing them can take minutes, which
+    /// neither the user nor the other items wait for.
+    std::deque<Item> films;
     std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
     bool isWhole = false;                    ///< and so nothing has to be saved of what the file brings
     std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet
     double lastRequest = 0;                  ///< for numbers
-    JobQueue reading{1}, comparing{1};
+    JobQueue reading{1}, comparing{1}, comparingFilms{1};
     PostedCall next;
 };

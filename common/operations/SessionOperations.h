@@ -242,20 +242,23 @@ public:
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
-    void FinishOpening(); ///< adds them now; TakeSnapshot does this first
+    void FinishOpening(); ///< adds them now
     /// The same, and waits for the numbers that the server gives to new items: only then their notes and
     /// drawings are in the session. A silent server is not waited for.
     void AwaitItems();
+    /// Adds them now, but does not wait until films that may be copies of the session's were compared with
+    /// them: that can take minutes.
+    void AddOpenedItems();
     bool IsOpeningSessionFile() const; ///< some are still to come
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();
     void RememberOwnItems();  ///< its room is left: the user may come back to it
     void RecogniseOwnItems(); ///< a room has been entered
     bool SaveSession(const std::string& path);
-    /// What a session file holds, at this moment.
+    /// What a session file holds, at this moment. AddOpenedItems comes first. Items that are still to come
+    /// are as their session file has them.
     SessionSnapshot TakeSnapshot();
-    /// The same at once: items of a session file that are still to come, perhaps from a slow disk, are as
-    /// that file has them.
+    /// The same at once: nobody waits for a slow disk.
     SessionSnapshot TakeSnapshotAsItIs();
     /// Any thread. The caller tells SessionState::MarkWritten when it has worked.
     static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);

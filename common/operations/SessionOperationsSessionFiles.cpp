@@ -45,6 +45,11 @@ void SessionOperations::AwaitItems()
     GuiQueue::RunUntil(areThere, std::chrono::seconds(3));
 }
 
+void SessionOperations::AddOpenedItems()
+{
+    opening->AddAllButFilms();
+}
+
 bool SessionOperations::IsOpeningSessionFile() const
 {
     return !opening->IsOver();
@@ -70,7 +75,7 @@ void SessionOperations::RecogniseOwnItems()
 
 SessionSnapshot SessionOperations::TakeSnapshot()
 {
-    FinishOpening();
+    AddOpenedItems();
     return TakeSnapshotAsItIs();
 }
 

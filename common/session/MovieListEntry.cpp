@@ -116,10 +116,9 @@ void MovieListEntry::UpdateSequenceCrc()
 
 std::string MovieListEntry::GetFullHash()
 {
-    const bool isShared = HasSharedMedia();
     if (copy.fullHash.empty())
-        copy.fullHash = isShared && !fullHash.empty() ? fullHash : GetWholeFileHash(fullPathFileName);
-    if (isShared)
+        copy.fullHash = GetWholeFileHash(fullPathFileName, true);
+    if (HasSharedMedia())
         fullHash = copy.fullHash;
     return copy.fullHash;
 }

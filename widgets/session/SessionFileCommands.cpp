@@ -165,7 +165,7 @@ bool ChooseSessionFile(SessionFrame& frame)
 
 bool SessionFrame::OpenSessionFile(const std::string& path)
 {
-    GetSessionController()->GetOperations().FinishOpening(); // until then the session may seem empty
+    GetSessionController()->GetOperations().AddOpenedItems(); // until then the session may seem empty
     const bool wasEmpty = !HasItemsOrNote(*GetSessionState());
     const FileVersion version = WaitForDisk([&] { return FileVersion(path); });
     const SessionFileResult result = GetSessionController()->GetOperations().OpenSessionFile(path);

@@ -156,7 +156,7 @@ bool SessionFrame::AskToSaveSession()
 /// Even somebody who comes back into the same session is asked to save: their notes are on no other computer.
 bool SessionFrame::AskToReplaceSession()
 {
-    GetSessionController()->GetOperations().FinishOpening(); // until then it may seem empty
+    GetSessionController()->GetOperations().AddOpenedItems(); // until then it may seem empty
     if (!HasItemsOrNote(*GetSessionState()))
         return true;
     return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "

@@ -392,6 +392,39 @@ TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
     EXPECT_NE(GetWholeFileHash(home / "a.mov"), before);
 }
 
+/// Feature films on a shared disk take minutes.
+TEST_F(SlowFiles, NobodyWaitsUntilTheFilmsOfASessionFileWereComparedWithThoseOfTheSession)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            return true;
+        }
+    } films;
+    session.probe.realProbe = &films;
+    state.phase = SessionPhase::Local;
+    for (const char* const name : {"a.mov", "copy.mov"})
+        std::filesystem::resize_file(home.Put(name, "film"), 200'000'000);
+    home.Put("b.mov", "another one");
+    operations.AddMovies(home / "a.mov", {}, {});
+    SessionSnapshot other = operations.TakeSnapshot();
+    other.movies[0].SetFullPath(home / "copy.mov");
+    other.annotations.SetMovieMarker(0, FrameMarker("me", "from the copy", "Label"));
+    home.Put("other.qvj", WriteSessionXml(other));
+
+    operations.OpenSessionFile(home / "other.qvj");
+    LetWholeFileHashesGiveWay(); // a film plays
+    operations.OpenSessionFile(PutSessionFile({home / "b.mov"}));
+    operations.AddOpenedItems();
+    EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "b.mov"));
+    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "");
+    EXPECT_EQ(operations.TakeSnapshot().movies.size(), 3u) << "what is saved now has the notes";
+    ASSERT_TRUE(WaitFor([&] { return !operations.IsOpeningSessionFile(); }));
+    EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "from the copy");
+    EXPECT_EQ(GetNames().size(), 2u);
+}
+
 TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
 {
     state.phase = SessionPhase::Local;
