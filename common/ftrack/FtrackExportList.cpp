@@ -58,7 +58,7 @@ void FtrackExportList::TakeOver(FtrackExportNote& note, const FtrackExportNote& 
         other.content = TakeOverEdits(other.content, before.content, now.content, merged);
         other.frames = TakeOverEdits(other.frames, before.frames, now.frames, &FtrackExportFrame::imagePath);
         other.origin = now.origin;
-        other.hash = now.hash;
+        other.hashes = now.hashes;
         return other;
     };
     note = renew(edited, edited.mergeNoteContent);

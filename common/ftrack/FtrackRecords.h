@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -65,7 +66,7 @@ struct FtrackExportNote {
     std::vector<FtrackExportFrame> frames;
     /// Text and pictures as the session has them, whatever the user has changed here.
     std::string origin;
-    std::string hash;        ///< as in ExportNote
+    std::set<std::string> hashes; ///< of its parts (ExportNote)
     std::string mergeNoteId; ///< the existing note that is replaced by this one; empty: a new one is made
     std::string mergeNoteContent; ///< what the user has seen there
     FtrackStatus status;

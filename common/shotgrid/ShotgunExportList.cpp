@@ -34,7 +34,7 @@ void ShotgunExportList::Renew(std::vector<ShotgunExportNote> collected)
             note.content = TakeOverEdits(note.content, before.content, now.content, merged);
             note.attachments = TakeOverEdits(note.attachments, before.attachments, now.attachments,
                                              &ShotgunAttachment::path);
-            note.hash = now.hash;
+            note.hashes = now.hashes;
             return note;
         };
         notes[row] = renew(*edited, edited->target.content);

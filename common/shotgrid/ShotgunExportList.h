@@ -14,7 +14,7 @@ struct ShotgunExportNote {
     int projectId = -1, versionId = -1, playlistId = -1;
     std::string subject, content;
     std::vector<ShotgunAttachment> attachments;
-    std::string hash; ///< as in ExportNote
+    std::set<std::string> hashes; ///< of its parts (ExportNote)
 
     ShotgunNote target; ///< the site's note that it is merged into, as the user has seen it; else without id
     std::string statusCode; ///< that the user has picked for the Version; empty: it stays as it is

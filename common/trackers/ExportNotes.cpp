@@ -13,15 +13,18 @@
 namespace
 {
 
-std::string JoinNotes(const DisplayStore& store, MovieIndex movie)
+void JoinNotes(const DisplayStore& store, ExportNote& collected)
 {
-    std::string text = store.GetMovieMarkerText(movie);
-    if (!text.empty())
-        text += "\n\n";
+    const auto add = [&](const std::string& text) {
+        collected.content += text + "\n\n";
+        collected.parts.insert(text);
+    };
+    const MovieIndex movie = collected.movieIndex;
+    if (const std::string note = store.GetMovieMarkerText(movie); !note.empty())
+        add(note);
     for (const int frame : store.GetMarkedFrames(movie))
         if (const std::string note = store.GetFrameMarkerText(movie, frame); !note.empty())
-            text += FormatText("-- Frame: %d --\n", frame + 1) + note + "\n\n";
-    return text;
+            add(FormatText("-- Frame: %d --\n", frame + 1) + note);
 }
 
 /// The 360-degree views first, then the flat one.
@@ -70,8 +73,8 @@ void CollectFrames(SessionState& state, const MovieListEntry& item, ExportForm f
         for (const DrawingCamera& view : views) {
             const ExportFrame found{findPicture(item, frame, view), frame + 1, note,
                                     NameDrawings(*state.GetDisplayStore(), item.movieIndex, frame, view)};
-            collected.drawings += FormatText("%d\n", frame + 1) + found.drawings;
-            collected.lacksPictures |= found.imagePath.empty();
+            if (!found.imagePath.empty())
+                collected.parts.insert(FormatText("%d\n", frame + 1) + found.drawings);
             const bool saysSomething =
                 !found.imagePath.empty() || (form == ExportForm::NotePerFrame && !note.empty());
             const bool isRepeated = std::ranges::any_of(frames, [&](const ExportFrame& other) {
@@ -94,8 +97,10 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
         if (item.IsRefFile() || !isOfTracker(item))
             continue;
         ExportNote note{movie, "Quorvane_" + StringToUpper(state.sessionKey)};
-        note.content = form == ExportForm::OneText ? JoinNotes(*state.GetDisplayStore(), movie)
-                                                   : state.GetDisplayStore()->GetMovieMarkerText(movie);
+        if (form == ExportForm::OneText)
+            JoinNotes(*state.GetDisplayStore(), note);
+        else
+            note.content = state.GetDisplayStore()->GetMovieMarkerText(movie);
         CollectFrames(state, item, form, findPicture, note);
         if (!note.content.empty() || !note.frames.empty())
             notes.push_back(std::move(note));
@@ -103,9 +108,11 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
     return notes;
 }
 
-void RememberSentNote(OrderedMovieList& playList, const ItemFilter& isOfVersion, const std::string& hash)
+void RememberSentNotes(OrderedMovieList& playList, const ItemFilter& isOfVersion,
+                       const std::set<std::string>& hashes)
 {
+    const auto remember = [&](MovieListEntry& item) { item.sentNotes.insert(hashes.begin(), hashes.end()); };
     for (const MovieIndex movie : playList.GetPlayList())
-        if (!hash.empty() && isOfVersion(playList.GetEntry(movie)))
-            playList.ChangeEntry(movie, [&](MovieListEntry& item) { item.sentNotes.insert(hash); });
+        if (isOfVersion(playList.GetEntry(movie)))
+            playList.ChangeEntry(movie, remember);
 }

@@ -4,6 +4,7 @@
 #include "common/annotations/MovieIndex.h"
 
 #include <functional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -27,9 +28,9 @@ struct ExportNote {
     std::string sessionLabel;                   ///< "Quorvane_" and the session's key
     std::string content;
     std::vector<ExportFrame> frames; ///< ascending; one for each view that was drawn in
-    std::string drawings;            ///< names those of all frames, also where the picture is missing
-    bool lacksPictures = false;
-    std::string hash; ///< by which the item remembers that it was published; empty: it shall not
+    /// In ExportForm::OneText each text and each drawn frame. By their hashes the item remembers what was
+    /// published, so a note from which something was removed is no new one.
+    std::set<std::string> parts;
 };
 
 enum class ExportForm {
@@ -47,5 +48,7 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
                                            const ItemFilter& isOfTracker,
                                            const FindFramePicture& findPicture);
 
-/// The tracker has the note now. By then the version's item may have another number, or be there twice.
-void RememberSentNote(OrderedMovieList& playList, const ItemFilter& isOfVersion, const std::string& hash);
+/// The tracker has what the hashes stand for. By then the version's item may have another number, or be there
+/// twice.
+void RememberSentNotes(OrderedMovieList& playList, const ItemFilter& isOfVersion,
+                       const std::set<std::string>& hashes);

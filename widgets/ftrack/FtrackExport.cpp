@@ -49,10 +49,10 @@ FtrackExport::FtrackExport(wxWindow* parent, SessionController& controller, Even
 {
     publisher.onNoteCreated = this->events.noteCreated;
     publisher.onNotePublished = [this](const FtrackExportNote& note) {
-        RememberSentNote(
+        RememberSentNotes(
             this->controller.GetState()->playList,
             [&](const MovieListEntry& item) { return item.ftrackAssetVersionId == note.versionId; },
-            note.hash);
+            note.hashes);
         RefreshExport();
     };
     loginPanel = new FtrackLoginPanel(this, client, "URL:");

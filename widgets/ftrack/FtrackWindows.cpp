@@ -157,7 +157,7 @@ void FtrackWindows::ExportNotes()
         note.versionId =
             controller.GetState()->playList.GetLockedEntry(collected.movieIndex)->ftrackAssetVersionId;
         note.content = collected.content;
-        note.hash = collected.hash;
+        note.hashes = collected.parts;
         for (const ExportFrame& frame : collected.frames)
             note.frames.push_back({frame.imagePath});
     }

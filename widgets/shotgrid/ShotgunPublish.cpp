@@ -106,7 +106,7 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
             return item.shotgunVersionId == note.versionId;
         };
         if (!note.IsEmpty()) // else only the Version has got a status
-            RememberSentNote(this->controller.GetState()->playList, isOfVersion, note.hash);
+            RememberSentNotes(this->controller.GetState()->playList, isOfVersion, note.hashes);
         UpdateSummary();
     };
 }

@@ -221,7 +221,7 @@ void ShotgunWindows::PublishNotes()
                          .playlistId = item->shotgunPlayListId,
                          .subject = collected.sessionLabel,
                          .content = collected.content,
-                         .hash = collected.hash});
+                         .hashes = collected.parts});
         for (const ExportFrame& frame : collected.frames)
             notes.back().attachments.push_back({frame.imagePath, {}, frame.frameNumber});
     }

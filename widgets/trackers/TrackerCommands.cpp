@@ -19,6 +19,7 @@
 #include <wx/event.h>
 #include <wx/weakref.h>
 
+#include <algorithm>
 #include <memory>
 #include <utility>
 
@@ -44,26 +45,19 @@ void SaveFrames(SessionController& controller, const ItemFilter& isOfTracker)
         ThumbnailCache::GetInstance().Add(wxImage(), image.path); // a deleted picture may have had its name
 }
 
-std::string HashNote(const ExportNote& note, const MovieListEntry& item, const std::string& tracker)
-{
-    return HashHex(HashKind::Sha1, FormatText("%s %s %d\n", tracker.c_str(),
-                                              item.ftrackAssetVersionId.c_str(), item.shotgunVersionId) +
-                                       note.drawings + note.content);
-}
-
-/// In this session, or in the one that was saved.
+/// In this session, or in the one that was saved. Of the notes that stay, the parts become hashes.
 void LeaveOutPublished(std::vector<ExportNote>& notes, const OrderedMovieList& playList,
                        const std::string& tracker)
 {
     std::vector<ExportNote> unpublished;
     for (ExportNote& note : notes) {
         const MovieListEntry item = playList.GetEntry(note.movieIndex);
-        note.hash = HashNote(note, item, tracker);
-        if (item.sentNotes.contains(note.hash))
-            continue;
-        if (note.lacksPictures) // they are still to come
-            note.hash.clear();
-        unpublished.push_back(note);
+        const std::string version = FormatText("%s %s %d\n", tracker.c_str(),
+                                               item.ftrackAssetVersionId.c_str(), item.shotgunVersionId);
+        for (const std::string& part : std::exchange(note.parts, {}))
+            note.parts.insert(HashHex(HashKind::Sha1, version + part));
+        if (!std::ranges::includes(item.sentNotes, note.parts))
+            unpublished.push_back(note);
     }
     const auto wantsAgain = [&] {
         return QuorvaneQuestionBox("You can publish them again, as new notes.",

@@ -401,6 +401,8 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
         AddFromSessionFile(shot);
         state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(), note);
     }
+    const MovieIndex first = state.playList.GetFirstMovieIndex();
+    state.GetDisplayStore()->SetFrameMarker(first, 3, note);
     ftrack.ExportNotes();
     wxTopLevelWindow& window = WaitForWindow("Ftrack Export");
     ShowWindow(window);
@@ -435,6 +437,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     EXPECT_THAT(server.Ask("query 'select status.name from AssetVersion where notes.content is Darker'"),
                 HasSubstr("Needs Work"));
 
+    state.GetDisplayStore()->RemoveFrameMarker(first, 3); // nothing new is left
     for (const char* const answer : {"Cancel", "Publish Again"}) {
         const AnswerDialog again("exported to ftrack already", answer);
         ftrack.ExportNotes();
@@ -442,7 +445,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
     }
     EXPECT_EQ(grid.GetRowCount(), 2);
     note.text = "Brighter still";
-    state.GetDisplayStore()->SetMovieMarker(state.playList.GetFirstMovieIndex(), note);
+    state.GetDisplayStore()->SetMovieMarker(first, note);
     ftrack.ExportNotes();
     EXPECT_EQ(grid.GetRowCount(), 1) << "the other one is there";
 }
