@@ -29,9 +29,7 @@ ToolCursor MovieDrawHandler::OnMouseDown(SessionController& controller, const Po
 {
     picture = GetPointedPicture(controller);
     const ToolPoint point = picture ? MakePoint(controller, event) : ToolPoint();
-    const auto isInside = [](float place) { return place >= 0 && place <= 1; };
-    isPressed = picture && ((isInside(point.shown.x) && isInside(point.shown.y)) ||
-                            MovieMouseDownOutside(controller, point));
+    isPressed = picture && (IsInPicture(point.shown) || IsUsedBesidePicture());
     return isPressed ? MovieMouseDown(controller, point) : ToolCursor::Cross;
 }
 
@@ -63,6 +61,11 @@ const IDisplayEntry& MovieDrawHandler::AddDrawing(SessionController& controller,
     drawing->camera = controller.GetState()->GetCamera();
     controller.GetState()->drawingsUnderWay.inHand = drawing->objectId;
     return ::AddDrawing(controller, picture.place, std::move(drawing));
+}
+
+bool MovieDrawHandler::IsInPicture(QVPoint<float> shown)
+{
+    return shown.x >= 0 && shown.x <= 1 && shown.y >= 0 && shown.y <= 1;
 }
 
 bool MovieDrawHandler::IsClick(QVPoint<float> from, QVPoint<float> to) const

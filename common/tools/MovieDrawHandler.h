@@ -33,8 +33,9 @@ protected:
     virtual ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieModifiersChanged(SessionController&, int) { return ToolCursor::Cross; }
-    /// Beside the picture, where nobody would see a drawing. True: it takes hold of one that reaches there.
-    virtual bool MovieMouseDownOutside(SessionController&, const ToolPoint&) { return false; }
+    /// Whether a press beside the picture counts, where nobody would see a drawing.
+    virtual bool IsUsedBesidePicture() const { return false; }
+    static bool IsInPicture(QVPoint<float> shown);
 
     const PointedPicture& GetPicture() const { return picture; }
     /// Puts a new drawing on the picture's frame. It is this user's, made in the view of the moment.

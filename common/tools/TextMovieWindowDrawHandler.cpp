@@ -70,6 +70,11 @@ void TextMovieWindowDrawHandler::AddTextBox(SessionController& controller, QVPoi
 
 // -- The pointer --------------------------------------------------------------------------------------------
 
+static QVPoint<float> MoveIntoPicture(QVPoint<float> shown)
+{
+    return {std::clamp(shown.x, 0.f, 1.f), std::clamp(shown.y, 0.f, 1.f)};
+}
+
 ToolCursor TextMovieWindowDrawHandler::MovieMouseMove(SessionController& controller, const ToolPoint& point)
 {
     return GetTextBoxCursor(FindTextBox(controller, GetPicture(), point.shown).part);
@@ -81,7 +86,7 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     last = point.shown;
     isNew = false;
     if (hit.part == TextBoxPart::None) {
-        if (!keys.StopTyping()) // a click beside a text only ends it
+        if (!keys.StopTyping() && IsInPicture(last)) // a click beside a text only ends it
             AddTextBox(controller, last);
         return ToolCursor::Cross;
     }
@@ -110,24 +115,19 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     return hit.part == TextBoxPart::TitleBar ? ToolCursor::ClosedHand : ToolCursor::Cross;
 }
 
-/// The title of a text box may lie outside the picture, and is the only way to bring it back.
-bool TextMovieWindowDrawHandler::MovieMouseDownOutside(SessionController& controller, const ToolPoint& point)
-{
-    const bool isOnTextBox = FindTextBox(controller, GetPicture(), point.shown).part != TextBoxPart::None;
-    if (!isOnTextBox)
-        keys.StopTyping();
-    return isOnTextBox;
-}
-
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
-    if (hit.part == TextBoxPart::None && !IsClick(last, point.shown))
-        AddTextBox(controller, last); // the press has ended a text: here comes the next one
+    // The press has ended a text, or was beside the picture: here comes the next one.
+    const bool isOnPicture = IsInPicture(last) || IsInPicture(point.shown);
+    if (hit.part == TextBoxPart::None && isOnPicture && !IsClick(last, point.shown)) {
+        last = MoveIntoPicture(last);
+        AddTextBox(controller, last);
+    }
     const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
     if (!textBox) // somebody has deleted it
         return ToolCursor::Cross;
     // Outside the picture, or over the one beside it, nobody would see it or could take hold of it again.
-    const QVPoint<float> place{std::clamp(point.shown.x, 0.f, 1.f), std::clamp(point.shown.y, 0.f, 1.f)};
+    const QVPoint<float> place = MoveIntoPicture(point.shown);
     switch (hit.part) {
     case TextBoxPart::ResizeCorner:
         SetBox(controller, MakeBox(last, place));

@@ -20,7 +20,9 @@ private:
     ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;
-    bool MovieMouseDownOutside(SessionController& controller, const ToolPoint& point) override;
+    /// The title of a text box may lie there, and is the only way to bring it back. A drag from there makes
+    /// one that begins at the edge: its author types on, and the letters would be shortcuts.
+    bool IsUsedBesidePicture() const override { return true; }
 
     void AddTextBox(SessionController& controller, QVPoint<float> corner);
     void ChangeHit(SessionController& controller, const std::function<void(TextDisplayEntry&)>& change) const;

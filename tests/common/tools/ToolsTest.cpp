@@ -316,8 +316,7 @@ TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
         tool.OnMouseUp(controller, At({700, 500}));
         return TakeLines();
     };
-    for (IMovieWindowDrawHandler* tool :
-         std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow, &text})
+    for (IMovieWindowDrawHandler* tool : std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow})
         EXPECT_THAT(drag(*tool, {500, 50}), IsEmpty());
     for (const QVPoint<float> place : {QVPoint<float>{500, 50}, {900, 800}}) {
         EXPECT_FALSE(drag(text, {400, 300}).empty());
@@ -345,6 +344,26 @@ TEST_F(Tools, ADragBesideATextBeginsTheNext)
         EXPECT_NEAR((box->box.y1 - box->box.y2) * 900, 200, 1);
     }
     EXPECT_FALSE(Find<TextDisplayEntry>(2));
+}
+
+/// Around an upright panel there is more black than picture. Without a text box, the letters that follow
+/// would be shortcuts for everybody.
+TEST_F(Tools, ADragFromBesideThePictureBeginsATextAtItsEdge)
+{
+    SetLook({.window = {2400, 900}}); // black on both sides
+    const auto drag = [this](QVPoint<float> from, QVPoint<float> to) {
+        text.OnMouseDown(controller, At(from));
+        text.OnMouseDrag(controller, At(to));
+        text.OnMouseUp(controller, At(to));
+    };
+    drag({100, 300}, {200, 400});
+    EXPECT_FALSE(Find<TextDisplayEntry>(0)) << "nobody would see it";
+    drag({100, 300}, {700, 400});
+    const auto* const box = Find<TextDisplayEntry>(0);
+    ASSERT_TRUE(box);
+    EXPECT_EQ(typing, box->objectId);
+    EXPECT_NEAR(box->box.x1, 0, 0.001);
+    EXPECT_NEAR(box->box.x2 * 1600, 300, 1);
 }
 
 TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
