@@ -2,6 +2,7 @@
 
 #include "common/foundations/Files.h"
 #include "widgets/media/EarlyCopy.h"
+#include "widgets/media/Jpeg2000Profile.h"
 #include "widgets/media/TiffFile.h"
 
 #include <FreeImage.h>
@@ -171,7 +172,12 @@ Image LoadAsStored(Input& input, FREE_IMAGE_FORMAT format)
         input.place = 0;
         input.reads = 0;
     }
-    return Image(FreeImage_LoadFromHandle(format, &calls, &input, flags));
+    Image picture(FreeImage_LoadFromHandle(format, &calls, &input, flags));
+    const std::string_view profile = format == FIF_JP2 ? ReadJpeg2000Profile(input.data) : "";
+    if (picture && !profile.empty())
+        FreeImage_CreateICCProfile(picture.get(), const_cast<char*>(profile.data()),
+                                   static_cast<long>(profile.size()));
+    return picture;
 }
 
 /// As ToDisplayable gives it.

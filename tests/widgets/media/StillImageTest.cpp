@@ -146,6 +146,23 @@ std::string HoldUpright(const std::string& path)
     return TestHome::Slurp(path).insert(2, orientation);
 }
 
+/// As archives keep their photographs: the profile takes the place of the usual colours' number.
+std::string AddProfile(std::string jpeg2000, const std::string& profile)
+{
+    const auto addToLength = [&](size_t name, size_t more) { // the last two of the four bytes before it
+        const size_t length = static_cast<unsigned char>(jpeg2000[name - 2]) << 8 |
+                              static_cast<unsigned char>(jpeg2000[name - 1]);
+        jpeg2000[name - 2] = static_cast<char>((length + more) >> 8);
+        jpeg2000[name - 1] = static_cast<char>(length + more);
+    };
+    const size_t colours = jpeg2000.find("colr");
+    constexpr size_t numberSize = 4;
+    addToLength(jpeg2000.find("jp2h"), profile.size() - numberSize);
+    addToLength(colours, profile.size() - numberSize);
+    jpeg2000[colours + 4] = 2;
+    return jpeg2000.replace(colours + 7, numberSize, profile);
+}
+
 /// With these primaries in the light of daylight indoors, each as red, green and blue have it, and a gamma
 /// of 2.2.
 std::string MakeProfile(const std::array<std::array<double, 3>, 3>& primaries)
@@ -360,7 +377,7 @@ TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
                           {photographers, {0, 255, 0, 0}, 0x00FF00},
                           {usual, {40, 60, 200, 0}, 0xC83C28}};
     const auto paint = [](const RGBQUAD& colour, std::string profile) {
-        Image picture(FreeImage_Allocate(16, 16, 24));
+        Image picture(FreeImage_Allocate(64, 64, 24));
         FreeImage_FillBackground(picture.get(), &colour);
         FreeImage_CreateICCProfile(picture.get(), profile.data(), static_cast<long>(profile.size()));
         return picture;
@@ -369,9 +386,11 @@ TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
         const Image picture = paint(colour, profile);
         const std::string photograph = Save(picture, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB);
         home.Put("upright.jpg", HoldUpright(photograph));
+        const std::string archived = Save(picture, FIF_JP2, home / "a.jp2");
+        home.Put("a.jp2", AddProfile(TestHome::Slurp(archived), profile));
         for (const std::string& path :
              {Save(picture, FIF_PNG, home / "a.png"), Save(picture, FIF_TIFF, home / "a.tif"), photograph,
-              home / "upright.jpg"}) {
+              home / "upright.jpg", archived}) {
             SCOPED_TRACE(testing::Message() << path << ", red " << int{colour.rgbRed});
             ASSERT_TRUE(Open(path));
             for (const int shift : {0, 8, 16})
