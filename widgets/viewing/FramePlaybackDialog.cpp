@@ -17,6 +17,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include <regex.h>
 
@@ -78,18 +79,18 @@ void FramePlaybackDialog::OnSessionChange(SessionChange)
 
 void FramePlaybackDialog::UpdateRate()
 {
-    rates = {8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60};
+    const int ownRate = Preferences::GetInstance()->FramePlaybackFPS;
     shownSequence = FindShownSequence(State());
     shownRate = shownSequence == MovieIndex_Invalid
-                    ? Preferences::GetInstance()->FramePlaybackFPS
+                    ? ownRate
                     : static_cast<int>(std::lround(State().playList.GetEntry(shownSequence).framesPerSecond));
-    auto chosen = std::ranges::lower_bound(rates, shownRate);
-    if (chosen == rates.end() || *chosen != shownRate)
-        chosen = rates.insert(chosen, shownRate);
+    std::set<int> all{8, 10, 12, 15, 16, 18, 20, 24, 25, 30, 48, 50, 60};
+    all.insert({ownRate, shownRate}); // slides may have a rate from the settings file
+    rates.assign(all.begin(), all.end());
     rate->Clear();
     for (const int each : rates)
         rate->Append(ToWx(FormatText("%d FPS", each)));
-    rate->SetSelection(static_cast<int>(chosen - rates.begin()));
+    rate->SetSelection(static_cast<int>(std::ranges::find(rates, shownRate) - rates.begin()));
 
     forOthers->SetValue(false);
     forOthers->Enable(State().IsOffline()); // else the others have been told another one

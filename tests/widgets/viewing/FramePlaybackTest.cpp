@@ -59,6 +59,26 @@ TEST_F(FramePlaybackSettings, ASequenceKeepsItsRateUntilAnotherOneIsChosen)
     EXPECT_FALSE(state.IsSaved()) << "the file would bring the former rate back";
 }
 
+/// Slides change each second; the settings file has such rates.
+TEST_F(FramePlaybackSettings, TheUsersOwnRateCanBeChosenForASequenceWithAnother)
+{
+    AddCard(0, 0x808080);
+    SessionState& state = *controller->GetState();
+    state.phase = SessionPhase::Local;
+    state.playList.ChangeEntry(0, [](MovieListEntry& item) {
+        item.mediaKind = MediaKind_ImageSequence;
+        item.framesPerSecond = 24;
+    });
+    Preferences::GetInstance()->FramePlaybackFPS = 1;
+    wxWindow& dialog = Open(Command_FramePlayback, "Frame Playback");
+    auto& rate = Find<wxChoice>(dialog, "Frame rate:");
+    EXPECT_EQ(rate.GetStringSelection(), wxS("24 FPS"));
+    ChooseItem(rate, "1 FPS");
+    Click(FindButton(dialog, "OK"));
+    WaitFor([&] { return !dialog.IsShown(); });
+    EXPECT_EQ(GetItem(0).framesPerSecond, 1);
+}
+
 /// A silent film runs at 16 or 18 frames a second, and the next reel at 24.
 TEST_F(FramePlaybackSettings, AnotherRateLeavesTheOtherSequencesAloneUnlessTheyAreToTakeItToo)
 {
