@@ -255,7 +255,9 @@ int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& option
     item.registrationSerial = MovieListEntry().registrationSerial;
     CompleteLook(item, options, State().playList);
     item.pendingGroupNames = groups;
-    if (MovieListEntry* const known = registerNow ? nullptr : FindInBatch(result.addedEntries, item)) {
+    const bool isAlike = !result.fingerprints.insert(item.hash).second;
+    if (MovieListEntry* const known =
+            isAlike && !registerNow ? FindInBatch(result.addedEntries, item) : nullptr) {
         JoinAlso(groups, *known);
         result.alreadyPresentFiles.push_back(newItem.path);
         return known->registrationSerial;
