@@ -272,6 +272,20 @@ static bool IsBeingWritten(const std::string& path)
     return FileVersion(path) != version;
 }
 
+/// What lies at the item's place now is the film of another item, which lacks it or has just taken it: the
+/// user has written that one over a former cut.
+bool MediaLocator::IsFilmOfAnother(const MovieListEntry& item, const std::string& path,
+                                   const MediaContent& content) const
+{
+    return std::ranges::any_of(
+        controller.GetState()->playList.CollectEntriesWithHash(content.hash), [&](const auto& each) {
+            const auto& [movie, other] = each;
+            const bool isFree = other.fullPathFileName.empty() || other.fullPathFileName == path;
+            return movie != item.movieIndex && isFree && other.GetContent().IsSameAs(content) &&
+                   !MayHideOtherPictures(other);
+        });
+}
+
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
 /// have chosen it, with another name and content than the others have. An older one is no new rendering: its
 /// disk has not got the known one yet, or a backup lies there.
@@ -281,7 +295,8 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
     const MediaContent content = ReadContent(path);
     const bool isRenderedAgain = !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
     const auto mayBeTaken = [&] {
-        return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+        return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
+               !IsFilmOfAnother(item, path, content) && !IsBeingWritten(path);
     };
     if (content.hash.empty() || (isRenderedAgain && !mayBeTaken()))
         return {};
@@ -985,12 +1000,16 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};
-    if (const auto same = std::ranges::find_if(items, isSame); same != items.end()) {
-        SetItem(match, FileMatch::Present, *same);
-        match.isRenderedAgain =
-            !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
-    } else if (!items.empty()) {
+    const auto found = std::ranges::find_if(items, isSame);
+    const std::optional<MovieListEntry> same = found == items.end() ? std::nullopt : std::optional(*found);
+    const bool isRenderedAgain =
+        same && !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
+    std::erase_if(items, isSame);
+    if (!items.empty() && (!same || (isRenderedAgain && IsFilmOfAnother(*same, file.path, file.content))))
         WaitForDisk([&] { Compare(match, std::move(items)); });
+    if (same && match.kind == FileMatch::New) {
+        SetItem(match, FileMatch::Present, *same);
+        match.isRenderedAgain = isRenderedAgain;
     }
     return match;
 }

@@ -169,6 +169,28 @@ TEST_F(RenderedAgain, IsTheSameItemWhenItIsAddedAgain)
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("REGISTER_MOVIES"))));
 }
 
+/// Yesterday's cut was added by mistake, and today's written over it, which everybody looks at.
+TEST_F(RenderedAgain, GoesToTheItemThatLacksItAndNotToTheFormerCutThatLayThere)
+{
+    const std::string former = Item(0).hash;
+    for (const bool isNoticedFirst : {false, true}) {
+        SCOPED_TRACE(isNoticedFirst);
+        Render(before);
+        Item(0).fullPathFileName = path;
+        Render(after);
+        Item(1).fullPathFileName.clear();
+        Item(1).SetContent(ReadMediaContent(path));
+        Item(1).copy = {};
+        if (isNoticedFirst)
+            controller.GetLocator().LocateMovie(0, {}, false);
+        EXPECT_EQ(operations.AddMovies(path, {}, {}).locatedFiles, std::vector{path});
+        EXPECT_EQ(Item(1).fullPathFileName, path);
+        operations.SelectMovie(0);
+        EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
+        EXPECT_EQ(Item(0).hash, former);
+    }
+}
+
 TEST_F(RenderedAgain, ReachesTheRoomOfASessionThatWasPreparedAlone)
 {
     Render(after);
