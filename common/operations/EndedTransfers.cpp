@@ -187,8 +187,10 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
         }
         controller.GetTransfers().MoveToAccount(each.movieIndex, account, true);
     }
-    for (const MovieListEntry& each : finished)
+    for (const MovieListEntry& each : finished) {
         controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), each.movieIndex);
+        controller.GetLocator().CompareWhole(each.movieIndex); // else a copy of it would pass for a new one
+    }
 }
 
 // -- Downloads ----------------------------------------------------------------------------------------------

@@ -823,7 +823,7 @@ void MediaLocator::ReadWhole(MovieIndex movie)
     const FileVersion version(path);
     MediaContent content = ReadContent(path);
     const bool isAskedFor = item->copy.fullHash.empty() &&
-                            (!item->fullHash.empty() ||
+                            (!item->fullHash.empty() || item->uploaded ||
                              controller.GetState()->playList.FindMovieIndexesByHash(item->hash).size() > 1);
     const bool isWrittenAnew = IsWrittenAnew(*item, content.age);
     if (content.hash != item->hash || !(isAskedFor || isWrittenAnew) || IsBeingWritten(path))
@@ -855,8 +855,8 @@ void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaConte
     const bool isRead = !content.fullHash.empty(), isWrittenAnew = IsWrittenAnew(former, content.age);
     const bool mayTell = isRead && MayChangePlaylist(*controller.GetState());
     // Whoever had not compared theirs with what the others have told may have got an older one just now.
-    const bool isNewer = isRead && isWrittenAnew && former.copy.fullHash == former.fullHash &&
-                         content.fullHash != former.fullHash;
+    const bool wasCompared = former.fullHash.empty() || former.copy.fullHash == former.fullHash;
+    const bool isNewer = isRead && isWrittenAnew && wasCompared && content.fullHash != former.copy.fullHash;
     const bool isNewRendering = isNewer && mayTell;
     const bool isFirstToTell = !isNewer && former.fullHash.empty() && mayTell;
     const auto take = [&](MovieListEntry& item) {

@@ -94,9 +94,9 @@ public:
     /// If there is none, the former one stays, and everybody can see that. GUI thread.
     void FollowRendering(MovieIndex movie);
     /// Some films keep their fingerprint with a new sound mix, or with new pictures. A worker reads all of
-    /// such a file as soon as that matters: it was written anew, the others have told the hash of the whole,
-    /// or another item has the same fingerprint. Everybody is told who has what. When this user has added a
-    /// film under another name that was missing here, the missing item takes the file.
+    /// such a file as soon as that matters: it was written anew or uploaded, the others have told the hash of
+    /// the whole, or another item has the same fingerprint. Everybody is told who has what. When this user
+    /// has added a film under another name that was missing here, the missing item takes the file.
     void CompareWhole(MovieIndex movie);
     void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
 

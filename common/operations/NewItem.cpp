@@ -17,7 +17,8 @@ namespace
 {
 
 /// The fingerprint does not show each change of a film. If the file was written since the session was saved,
-/// it keeps its former age, and so is read whole when it is in the session (MediaLocator::CompareWhole).
+/// it counts as what it was then, with that age, and so is read whole when it is in the session
+/// (MediaLocator::CompareWhole). It may only have been copied anew.
 void CompareWithSaved(MovieListEntry& item, const MediaContent& saved)
 {
     MediaCopy& copy = item.copy;
@@ -26,6 +27,7 @@ void CompareWithSaved(MovieListEntry& item, const MediaContent& saved)
     const bool isUnchanged = copy.age.written == saved.age.written;
     if (!isUnchanged && !copy.age.IsBefore(saved.age)) {
         copy.age = saved.age;
+        copy.fullHash = saved.fullHash;
         return;
     }
     item.SetContent(saved);

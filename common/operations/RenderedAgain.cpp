@@ -29,11 +29,17 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
         return isWhole && !present.fullHash.empty() ? present.fullHash : present.hash;
     if (isWhole && !place.standInHash.empty())
         return savedHash;
-    const auto read = [path = place.path, isWhole, age = place.saved.age]() -> std::string {
+    const auto read = [path = place.path, isWhole, saved = place.saved]() -> std::string {
         const std::string present = ResolveMediaPath(path);
-        if (GetFileAge(present).IsBefore(age)) // this disk has not got the saved one yet
+        if (GetFileAge(present).IsBefore(saved.age)) // this disk has not got the saved one yet
             return "";
-        return isWhole ? GetWholeFileHash(present) : ComputeFileFingerprint(present);
+        const std::string fingerprint = ComputeFileFingerprint(present);
+        if (!isWhole)
+            return fingerprint;
+        // A film joins the session as the saved one. It is read whole later, and then its names follow.
+        const bool isReadLater =
+            fingerprint == saved.hash && saved.age.written != 0 && !MayBeUncompressedPicture(present);
+        return isReadLater ? saved.fullHash : GetWholeFileHash(present);
     };
     const std::string hash = ReadUnlessSilent({place.path}, read).value_or("");
     return hash.empty() || hash == place.standInHash ? savedHash : hash;

@@ -431,6 +431,21 @@ TEST_F(MixedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
     }
 }
 
+/// Only its date is new. Else the others would fetch what they have.
+TEST_F(MixedAgain, ACopyOfTheUploadedReelIsNoNewOne)
+{
+    Item(0).uploaded = true;
+    controller.GetLocator().CompareWhole(0);
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).copy.fullHash.empty(); }));
+    Clear();
+    const double before = Item(0).copy.age.written;
+    Render(GetReel('a'));
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return Item(0).copy.age.written != before; }));
+    EXPECT_TRUE(Item(0).uploaded);
+    EXPECT_FALSE(HasSent(Tell('a')));
+}
+
 TEST_F(MixedAgain, IsHeardInASequenceThatIsOpenAndChosenAgain)
 {
     Item(2).fileName = "cut.ref" + Item(0).sequenceCrc + ".ref";

@@ -1088,7 +1088,7 @@ TEST_F(SessionFiles, LeaveAFormerRenderingThatSomebodyHasKept)
 }
 
 /// With the same pictures, sound that is not compressed takes the same room, and the fingerprint stays.
-TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernight)
+TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernightAndOfNoCopy)
 {
     struct : IMediaProbe {
         bool Probe(const std::string&, MovieListEntry& item) override
@@ -1104,18 +1104,30 @@ TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernight)
         home.Put("films/reel.mov", border + sound + border);
         std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - age);
     };
-    mix("evening", std::chrono::hours(9));
-    SessionSnapshot saved;
-    saved.movies.emplace_back().SetFullPath(path);
-    saved.movies[0].ComputeHash();
-    saved.movies[0].movieIndex = 0;
-    home.Put("day.qvj", WriteSessionXml(saved));
-    mix("morning", std::chrono::hours(1));
-    ASSERT_EQ(operations.OpenSessionFile(home / "day.qvj"), SessionFileResult::Read);
-    operations.FinishOpening();
-    Number(1);
-    const std::string line = "MOVIE_HASH;0;16#" + saved.movies[0].hash + ";16#" + ComputeFileSha1(path);
-    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), line) == 1; }));
+    for (const auto& [sound, isCompared] :
+         {std::pair("morning", false), {"morning", true}, {"evening", true}}) { // the last is only a copy
+        SCOPED_TRACE(sound + std::to_string(isCompared));
+        mix("evening", std::chrono::hours(9));
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        if (isCompared)
+            item.GetFullHash();
+        item.movieIndex = 0;
+        item.transferAccount = CreateAccountForURL(URL("sftp://host/reel.mov"));
+        item.uploaded = true;
+        home.Put("day.qvj", WriteSessionXml(saved));
+        mix(sound, std::chrono::hours(1));
+        Clear();
+        ASSERT_EQ(operations.OpenSessionFile(home / "day.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        Number(1);
+        const std::string line = "MOVIE_HASH;0;16#" + item.hash + ";16#" + ComputeFileSha1(path);
+        EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), line) == 1; }));
+        EXPECT_EQ(Item(0).uploaded, std::string("evening") == sound);
+        operations.RemoveMovies({0});
+    }
 }
 
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
