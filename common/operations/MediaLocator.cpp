@@ -273,17 +273,18 @@ static bool IsBeingWritten(const std::string& path)
 }
 
 /// What lies at the item's place now is the film of another item, which lacks it or has just taken it: the
-/// user has written that one over a former cut.
-bool MediaLocator::IsFilmOfAnother(const MovieListEntry& item, const std::string& path,
-                                   const MediaContent& content) const
+/// user has written that one over a former cut. Only its sound could still be another.
+std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry& item,
+                                                           const std::string& path,
+                                                           const MediaContent& content) const
 {
-    return std::ranges::any_of(
-        controller.GetState()->playList.CollectEntriesWithHash(content.hash), [&](const auto& each) {
-            const auto& [movie, other] = each;
-            const bool isFree = other.fullPathFileName.empty() || other.fullPathFileName == path;
-            return movie != item.movieIndex && isFree && other.GetContent().IsSameAs(content) &&
-                   !MayHideOtherPictures(other);
-        });
+    for (const auto& [movie, other] : controller.GetState()->playList.CollectEntriesWithHash(content.hash)) {
+        const bool isFree = other.fullPathFileName.empty() || other.fullPathFileName == path;
+        if (movie != item.movieIndex && isFree && other.GetContent().IsSameAs(content) &&
+            !MayHideOtherPictures(other))
+            return other;
+    }
+    return {};
 }
 
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
@@ -296,7 +297,7 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
     const bool isRenderedAgain = !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
     const auto mayBeTaken = [&] {
         return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
-               !IsFilmOfAnother(item, path, content) && !IsBeingWritten(path);
+               !FindOtherOwner(item, path, content) && !IsBeingWritten(path);
     };
     if (content.hash.empty() || (isRenderedAgain && !mayBeTaken()))
         return {};
@@ -1000,16 +1001,22 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
     const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};
-    const auto found = std::ranges::find_if(items, isSame);
-    const std::optional<MovieListEntry> same = found == items.end() ? std::nullopt : std::optional(*found);
-    const bool isRenderedAgain =
-        same && !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
-    std::erase_if(items, isSame);
-    if (!items.empty() && (!same || (isRenderedAgain && IsFilmOfAnother(*same, file.path, file.content))))
-        WaitForDisk([&] { Compare(match, std::move(items)); });
-    if (same && match.kind == FileMatch::New) {
-        SetItem(match, FileMatch::Present, *same);
-        match.isRenderedAgain = isRenderedAgain;
+    const auto same = std::ranges::find_if(items, isSame);
+    if (same == items.end()) {
+        if (!items.empty())
+            WaitForDisk([&] { Compare(match, std::move(items)); });
+        return match;
+    }
+    SetItem(match, FileMatch::Present, *same);
+    match.isRenderedAgain =
+        !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
+    std::optional<MovieListEntry> owner =
+        match.isRenderedAgain ? FindOtherOwner(*same, file.path, file.content) : std::nullopt;
+    if (owner && owner->fullPathFileName.empty() && Probe(*owner, file.path)) {
+        owner->copy = {file.content};
+        match.found = {*owner};
+        match.isRenderedAgain = false;
+        SetItem(match, FileMatch::Located, *owner);
     }
     return match;
 }

@@ -115,8 +115,8 @@ private:
     void RemoveAddedTwin(MovieIndex added, MovieIndex kept);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
-    bool IsFilmOfAnother(const MovieListEntry& item, const std::string& path,
-                         const MediaContent& content) const;
+    std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
+                                                 const MediaContent& content) const;
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;

@@ -173,6 +173,7 @@ TEST_F(RenderedAgain, IsTheSameItemWhenItIsAddedAgain)
 TEST_F(RenderedAgain, GoesToTheItemThatLacksItAndNotToTheFormerCutThatLayThere)
 {
     const std::string former = Item(0).hash;
+    Item(1).fileName = "cut.mov"; // the file has another name
     for (const bool isNoticedFirst : {false, true}) {
         SCOPED_TRACE(isNoticedFirst);
         Render(before);
