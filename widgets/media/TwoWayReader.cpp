@@ -128,7 +128,7 @@ bool TwoWayReader::CanPlayOn() const
 
 bool TwoWayReader::Settle(bool maySoonStepBack, const Cancelled& cancelled)
 {
-    constexpr double shortRest = 200;
+    const double shortRest = way.empty() ? 200 : 20; // who has looked before the jump will look again
     constexpr double longRest = 60000;
     constexpr int nearStart = 24; // these frames come quickly, and films are opened there
     const double rested = Stopwatch::NowMs() - lastGivenAt;
