@@ -454,7 +454,14 @@ TEST_F(Export, APictureOfANoteIsNotMadeForEachDrawingThatArrives)
     for (const std::string id : {"1", "2", "3"})
         communication.Say("ben", "CIRCLE_V10;\"" + id + "\";0;0;1;0;0.5;1;1");
     EXPECT_EQ(TestHome::Slurp(path), "before");
-    EXPECT_TRUE(WaitFor([&] { return TestHome::Slurp(path).starts_with("\x89PNG"); }));
+    const auto isMade = [&] { return TestHome::Slurp(path).starts_with("\x89PNG"); };
+    EXPECT_TRUE(WaitFor(isMade));
+    FrameMarker note = State().GetDisplayStore()->GetFrameMarker(0, 0);
+    note.text = "more light"; // it stays without the drawings
+    State().GetDisplayStore()->SetFrameMarker(0, 0, note);
+    ASSERT_TRUE(WriteWholeFile(path, "before"));
+    communication.Say("ben", "ERASE_ALL_DRAWINGS_ON_FRAME;0;0");
+    EXPECT_TRUE(WaitFor(isMade)) << "without the drawings";
 }
 
 TEST_F(Export, AGradedSequenceOfFloatsIsSavedInTheColoursOfTheScreen)
