@@ -98,6 +98,8 @@ GtkWidget* FindEntry(GtkWidget* menu, const std::vector<std::string>& path, Call
         if (!gtk_widget_get_sensitive(entry))
             FailAndEnd("the menu entry \"" + text + "\" is disabled", caller);
         menu = gtk_menu_item_get_submenu(GTK_MENU_ITEM(entry));
+        if (menu)
+            gtk_widget_show(menu); // some get their entries only then
     }
     return entry;
 }

@@ -1,5 +1,6 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -16,6 +17,13 @@
 
 #include <wx/filedlg.h>
 #include <wx/menu.h>
+
+#include <gtk/gtk.h>
+
+#include <algorithm>
+#include <functional>
+#include <utility>
+#include <vector>
 
 namespace
 {
@@ -133,17 +141,69 @@ struct MediaChoice {
     std::string group;
 };
 
-void AppendMovies(wxMenu& menu, SessionState& state, const std::vector<MovieIndex>& movies,
-                  const std::string& group, std::vector<MediaChoice>& choices)
+/// A submenu that gets its entries when it is about to open: the toolkit takes seconds for thousands of them.
+class LateMenu : public wxMenu
+{
+public:
+    static void Append(wxMenu& menu, const wxString& label, std::function<void(wxMenu&)> fill)
+    {
+        auto* const submenu = new LateMenu(std::move(fill));
+        menu.AppendSubMenu(submenu, wxControl::EscapeMnemonics(label));
+        gtk_widget_hide(submenu->m_menu); // the toolkit has called it shown, although it isn't open
+        g_signal_connect_swapped(submenu->m_menu, "show", G_CALLBACK(&Fill), submenu);
+    }
+
+private:
+    explicit LateMenu(std::function<void(wxMenu&)> fill) : fill(std::move(fill)) {}
+    static void Fill(LateMenu* menu)
+    {
+        if (const auto fill = std::exchange(menu->fill, nullptr))
+            fill(*menu);
+    }
+
+    std::function<void(wxMenu&)> fill;
+};
+
+using Movies = std::vector<MovieIndex>;
+
+void AppendEach(wxMenu& menu, SessionState& state, const Movies& movies, const std::string& group,
+                std::vector<MediaChoice>& choices)
 {
     for (const MovieIndex movie : movies) {
+        if (!state.playList.IsMovieIndexValid(movie))
+            continue; // gone since the menu was opened
         const std::string name = state.playList.GetLockedEntry(movie)->GetDisplayName();
         choices.push_back({movie, group});
         menu.AppendCheckItem(static_cast<int>(choices.size()), wxControl::EscapeMnemonics(ToWx(name)))
             ->Check(movie == state.currentMovieIndex);
     }
+}
+
+/// Of a very long list the hundred with the current item stands in the menu itself, the others are submenus.
+void AppendMovies(wxMenu& menu, SessionState& state, const Movies& movies, const std::string& group,
+                  std::vector<MediaChoice>& choices)
+{
+    constexpr ptrdiff_t hundred = 100;
     if (movies.empty())
         menu.Append(wxID_ANY, Translated("No files in this group"))->Enable(false);
+    if (movies.size() <= 2 * hundred)
+        return AppendEach(menu, state, movies, group, choices);
+    const auto current = std::ranges::find(movies, state.currentMovieIndex.load());
+    for (auto first = movies.begin(); first != movies.end();) {
+        const auto end = first + std::min(hundred, movies.end() - first);
+        const Movies part(first, end);
+        if (current >= first && current < end) {
+            AppendEach(menu, state, part, group, choices);
+        } else {
+            const std::string name = state.playList.GetLockedEntry(*first)->GetDisplayName();
+            const std::string label = FormatText("%td \u2013 %td: %s ...", first - movies.begin() + 1,
+                                                 end - movies.begin(), name.c_str());
+            LateMenu::Append(menu, ToWx(label), [&state, part, group, &choices](wxMenu& opened) {
+                AppendEach(opened, state, part, group, choices);
+            });
+        }
+        first = end;
+    }
 }
 
 /// The selected group stands in the menu itself, the others are submenus of it.
@@ -153,23 +213,27 @@ void ChooseMedia(SessionFrame& frame)
     const std::string currentGroup = state.playList.GetCurrentGroupName();
     std::vector<MediaChoice> choices;
     wxMenu menu;
-    const auto append = [&](const std::string& group, const std::vector<MovieIndex>& movies) {
+    const auto fill = [&](wxMenu& filled, const std::string& group) {
+        AppendMovies(filled, state,
+                     group.empty() ? state.playList.GetPlayList()
+                                   : state.playList.GetGroupMovieIndexes(group, true),
+                     group, choices);
+    };
+    const auto append = [&](const std::string& group) {
         const wxString label = ToWx("\u2022 ") + (group.empty() ? Translated("All Files") : ToWx(group));
-        if (group == currentGroup) {
-            if (menu.GetMenuItemCount() != 0)
-                menu.AppendSeparator();
-            menu.Append(wxID_ANY, wxControl::EscapeMnemonics(label))->Enable(false);
-            AppendMovies(menu, state, movies, group, choices);
-            menu.AppendSeparator();
+        if (group != currentGroup) {
+            LateMenu::Append(menu, label, [&fill, group](wxMenu& opened) { fill(opened, group); });
             return;
         }
-        auto* submenu = new wxMenu;
-        AppendMovies(*submenu, state, movies, group, choices);
-        menu.AppendSubMenu(submenu, wxControl::EscapeMnemonics(label));
+        if (menu.GetMenuItemCount() != 0)
+            menu.AppendSeparator();
+        menu.Append(wxID_ANY, wxControl::EscapeMnemonics(label))->Enable(false);
+        fill(menu, group);
+        menu.AppendSeparator();
     };
-    append("", state.playList.GetPlayList());
+    append("");
     for (const PlaylistGroup& group : state.playList.GetGroups())
-        append(group.name, state.playList.GetGroupMovieIndexes(group.name, true));
+        append(group.name);
     if (wxMenuItem* last = menu.GetMenuItems().back(); last->IsSeparator())
         menu.Destroy(last);
 

@@ -605,6 +605,28 @@ TEST_F(SideList, TheWindowsOfThePlaylistHearOfTheChosenGroup)
     EXPECT_EQ(panel.group, "assets");
 }
 
+/// The toolkit would need seconds for a menu of them all.
+TEST_F(SessionWindow, TheMenuOfVeryManyItemsHasThemInHundreds)
+{
+    SessionState& state = *controller->GetState();
+    std::vector<NewMovieRecord> records;
+    std::vector<MovieIndex> order;
+    for (int number = 0; number < 250; ++number) {
+        order.push_back(MovieIndex::FromNumber(number));
+        records.push_back({-1, FormatText("shot%03d.mov", number), std::to_string(number), order.back()});
+    }
+    state.playList.AddRemoteMovies(records);
+    state.playList.SetPlayList(order);
+    controller->GetOperations().SelectMovie(order[120]);
+
+    const InPopupMenu menu({"201 \u2013 250: shot200.mov ...", "shot249.mov"});
+    frame->RunCommand(Command_ChooseMedia);
+    EXPECT_EQ(state.currentMovieIndex, order[249]);
+    ASSERT_EQ(menu.entries.size(), 103u);
+    EXPECT_EQ(menu.entries[1], "1 \u2013 100: shot000.mov ...");
+    EXPECT_EQ(menu.entries[2], "shot100.mov");
+}
+
 TEST_F(SideList, ItsGroupsStayOpenWhileSomebodyAddsMedia)
 {
     OpenSideList();
