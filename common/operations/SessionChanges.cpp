@@ -11,6 +11,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -163,6 +164,7 @@ bool ChangeLink(SessionController& controller, MovieIndex movie, const std::stri
     const auto change = [&](MovieListEntry& item) { item.linkedHash = linkedHash; };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;
+    ActivateLeftFrameIfAlone(*controller.GetState());
     if (movie == controller.GetState()->currentMovieIndex)
         controller.GetOperations().ReloadCurrentMovie();
     controller.GetStatusText().RefreshStatusText(); // somebody may lack the item that is shown beside it

@@ -13,6 +13,7 @@
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/ShownFrames.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/IMediaProbe.h"
@@ -274,6 +275,7 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
             RefreshAnnotationViews(); // closes the media
     }
     state.currentMovieIndex = movie;
+    ActivateLeftFrameIfAlone(state);
     state.playback = {};
     if (!View().IsMediaOpen() && state.playList.IsMovieIndexValid(movie)) {
         state.playList.ChangeEntry(

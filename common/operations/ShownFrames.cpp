@@ -26,3 +26,10 @@ FrameIdentifier GetFrameLookedAt(SessionController& controller)
     const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
     return controller.GetState()->IsRightFrameActive() ? shown.back() : shown.front();
 }
+
+void ActivateLeftFrameIfAlone(SessionState& state)
+{
+    const LockedEntry current = state.playList.GetLockedEntry(state.currentMovieIndex);
+    if (!current || current->linkedHash.empty())
+        state.leftFrameActive = true;
+}

@@ -684,6 +684,25 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
                                          "COMPARE_MODE;0;0.250", "UNLINK_MOVIE;3"));
 }
 
+/// Whoever had pressed on the right one of two films would write notes on the wrong film hours later.
+TEST_F(Playlist, AComparisonBeginsOnTheLeftOnceAnItemWasShownAlone)
+{
+    Item(0).linkedHash = Item(1).hash;
+    Item(2).linkedHash = Item(3).hash;
+    controller->SelectMovieAtFrame(0, 0);
+    Open();
+    frame->RunCommand(Command_RightFrameActive);
+    controller->SelectMovieAtFrame(2, 0);
+    EXPECT_EQ(state.GetDisplayedMovieIndex(), 3) << "the next comparison goes on";
+    controller->GetOperations().UnlinkMovie(2);
+    controller->GetOperations().LinkMovies(2, 3);
+    EXPECT_EQ(state.GetDisplayedMovieIndex(), 2);
+    frame->RunCommand(Command_RightFrameActive);
+    controller->SelectMovieAtFrame(1, 0);
+    controller->SelectMovieAtFrame(0, 0);
+    EXPECT_EQ(state.GetDisplayedMovieIndex(), 0);
+}
+
 /// Only its first frame names the item on the right.
 TEST_F(Playlist, OfVersionsThatBeginAlikeNoneIsShownInPlaceOfAnother)
 {
