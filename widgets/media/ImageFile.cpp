@@ -384,7 +384,7 @@ Image FillTransparentGround(ImageFile file)
     const Image drawing(FreeImage_ConvertTo32Bits(file.bitmap.get()));
     if (!drawing || HasPictureBeneathAlpha(drawing.get()))
         return std::move(file.bitmap);
-    RGBQUAD ground{204, 204, 204, 0}; // white shows on it as well
+    RGBQUAD ground{128, 128, 128, 0}; // small letters can be read on it, white ones as well as black ones
     Image filled(FreeImage_Composite(drawing.get(), FALSE, &ground));
     if (filled)
         CopyProfile(file.bitmap.get(), filled.get());

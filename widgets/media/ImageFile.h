@@ -47,7 +47,7 @@ std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...
 /// levels keep their place between black and white. Where the file brings a profile with wide colours, they
 /// become those of a usual screen.
 Image ToDisplayable(Image bitmap);
-/// A drawing on transparent ground gets a light grey one, or black ink would be black on black. Other files
+/// A drawing on transparent ground gets a middle grey one, or black ink would be black on black. Other files
 /// stay as they are: what else has an alpha has its colours beneath it, or its maker's own ground.
 Image FillTransparentGround(ImageFile file);
 Image ToRgb8(FIBITMAP* bitmap); ///< a copy with 24 bits a pixel, floats cut to 0 … 1

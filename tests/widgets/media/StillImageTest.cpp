@@ -462,9 +462,9 @@ TEST_F(StillImage, DrawingsOnTransparentGroundCanBeSeen)
         int groundStep; ///< from one pixel of the transparent part to the next
         int groundShown;
     };
-    for (const Case& each : {Case{{0, 0, 0, 255}, 0x000000, 0, 0xCCCCCC},
-                             {{255, 255, 255, 255}, 0xFFFFFF, 0, 0xCCCCCC},
-                             {{0, 0, 0, 128}, 0x656565, 0, 0xCCCCCC},
+    for (const Case& each : {Case{{0, 0, 0, 255}, 0x000000, 0, 0x808080},
+                             {{255, 255, 255, 255}, 0xFFFFFF, 0, 0x808080},
+                             {{0, 0, 0, 128}, 0x3F3F3F, 0, 0x808080},
                              {{10, 20, 30, 128}, 0x1E140A, 10, 0xBEBEBE}}) {
         SCOPED_TRACE(each.strokeShown);
         Image drawing(FreeImage_Allocate(width, 1, 32));
@@ -483,7 +483,7 @@ TEST_F(StillImage, DrawingsOnTransparentGroundCanBeSeen)
     FreeImage_SetTransparentIndex(outline.get(), 1);
     ASSERT_TRUE(Open(Save(outline, FIF_GIF, home / "ink.gif")));
     EXPECT_EQ(Pixel(0, 0), 0x000000);
-    EXPECT_EQ(Pixel(1, 0), 0xCCCCCC);
+    EXPECT_EQ(Pixel(1, 0), 0x808080);
 }
 
 TEST_F(StillImage, PhotographsAreDevelopedOnLargeMachines)
