@@ -318,6 +318,10 @@ TEST_F(NotesWindow, APictureOfAFormerCutStaysUntilSomebodyDrawsOnTheFrame)
     const std::function<void()> waysOn[] = {[&] { frame->RunCommand(Command_StepForward); },
                                             [&] { frame->RunCommand(Command_PlayPause); },
                                             [&] { GoTo(1, 5); }};
+    const auto leavePicture = [&] { // with the pointer
+        wxMouseEvent left(wxEVT_LEAVE_WINDOW);
+        frame->GetMovieWindow().ProcessWindowEvent(left);
+    };
     for (const bool isCutAnew : {false, true}) {
         if (isCutAnew)
             State().playList.ChangeEntry(
@@ -326,6 +330,8 @@ TEST_F(NotesWindow, APictureOfAFormerCutStaysUntilSomebodyDrawsOnTheFrame)
         for (const std::function<void()>& goOn : waysOn) {
             show();
             ASSERT_TRUE(WriteWholeFile(getPath(), formerShot));
+            leavePicture();
+            EXPECT_EQ(ReadWholeFile(getPath()), formerShot);
             goOn();
             EXPECT_EQ(ReadWholeFile(getPath()) == formerShot, isCutAnew);
         }
