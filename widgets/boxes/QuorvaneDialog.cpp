@@ -345,17 +345,23 @@ void QuorvaneDialog::AddButtonGap(int width)
     GetButtonRow()->AddSpacer(width);
 }
 
+/// The toolkit's SetFocus would make other windows believe that they have lost the focus, also when this one
+/// comes by itself and leaves them the keyboard.
+static void FocusWithinDialog(wxWindow& control)
+{
+    gtk_widget_grab_focus(control.GetHandle());
+}
+
 void QuorvaneDialog::SetDefaultButton(wxButton* button)
 {
     button->SetDefault();
-    button->SetFocus();
+    FocusWithinDialog(*button);
 }
 
-/// Not with the toolkit's SetFocus, which would make other windows believe that they have lost the focus.
 void QuorvaneDialog::KeepTakingKeys(wxWindow& control)
 {
     if (!TakesKeys(GTK_WINDOW(GetHandle())))
-        gtk_widget_grab_focus(control.GetHandle());
+        FocusWithinDialog(control);
 }
 
 void QuorvaneDialog::Fit()

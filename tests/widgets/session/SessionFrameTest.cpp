@@ -272,6 +272,25 @@ TEST_F(SessionWindow, Offers360DegreesForDrawingsMadeInThem)
     EXPECT_TRUE(state.view->is360);
 }
 
+/// Whoever pages on while that question is there sees it go by itself, and comes to an item that is missing.
+TEST_F(SessionWindow, AQuestionThatWasPassedLeavesTheKeysToTheWindow)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        AddFilm(movie, Demo("test_video_2.mov"));
+    SessionState& state = *controller->GetState();
+    controller->MakeLocal();
+    auto drawing = std::make_unique<CircleDisplayEntry>("me", QVBox2<float>(), 5, "1");
+    drawing->camera = {1, 0, 90};
+    state.GetDisplayStore()->AddEntry(1, 0, std::move(drawing));
+    controller->GetOperations().UnlocateMovie(2);
+    controller->SelectMovieAtFrame(1, 0);
+    ASSERT_TRUE(wxWindow::FindWindowByLabel(L"360 Annotations?")->IsShownOnScreen());
+    for (const MovieIndex next : MovieIndexes{2, 0}) {
+        Type(WXK_PAGEDOWN);
+        WaitFor([&] { return state.currentMovieIndex == next; });
+    }
+}
+
 TEST_F(SessionWindow, FullScreenNeedsMedia)
 {
     frame->ToggleFullScreen();
