@@ -411,7 +411,9 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         const Result now = FindItem(movie);
         if (!now || now->registrationSerial != serial)
             return;
-        if (search.IsFor(*now))
+        // The file may have come, or its place been told, when the search had passed there.
+        const bool wasAskedAgain = search.waiting.size() > 1;
+        if (search.IsFor(*now) && (result.get() || !wasAskedAgain))
             tellAll(result.get() && TakeFile(*result.get()));
         else if (const Search again = LocateMovieSoon(movie, tellAll); again != Search::Running)
             tellAll(again == Search::Found); // it was rendered again, and the former pictures will not do

@@ -467,8 +467,10 @@ TEST_F(Playlist, FetchesMediaThatIsNotHere)
     SayAccount(0, account);
     EXPECT_TRUE(session.streams.empty()) << "it is only offered";
     account->hostsMedia = true;
-    for (const MovieIndex movie : MovieIndexes{0, 0, 1})
-        SayAccount(movie, account);
+    SayAccount(0, account);
+    SayAccount(0, account);
+    ASSERT_TRUE(WaitFor([&] { return session.streams.size() == 1; }));
+    SayAccount(1, account);
     ASSERT_TRUE(WaitFor([&] { return session.streams.size() == 2; })) << "one is on its way already";
     EXPECT_EQ(session.streams[0]->GetLocalPath(0), home / "downloads/x.mov");
     EXPECT_EQ(session.streams[1]->GetLocalPath(0), home / "downloads/x (2).mov");

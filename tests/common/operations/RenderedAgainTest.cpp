@@ -7,7 +7,9 @@
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
 
+#include <atomic>
 #include <filesystem>
+#include <future>
 #include <thread>
 #include <utility>
 
@@ -95,6 +97,27 @@ TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
     EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
     Render(after);
     operations.SelectMovie(0);
+    EXPECT_TRUE(WaitForNewMedia());
+}
+
+TEST_F(RenderedAgain, IsFoundWhenItComesAfterTheRunningSearchHasPassedItsPlace)
+{
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+    home.Put("downloads/a", before);
+    std::atomic<bool> hasPassed = false;
+    std::promise<void> isChosenAgain;
+    session.probe.onProbe = [&] {
+        if (hasPassed.exchange(true))
+            return;
+        isChosenAgain.get_future().wait();
+        home.Put("downloads/a", "damaged");
+    };
+    std::filesystem::remove(path);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return hasPassed.load(); }));
+    Render(after);
+    operations.SelectMovie(0);
+    isChosenAgain.set_value();
     EXPECT_TRUE(WaitForNewMedia());
 }
 
