@@ -262,6 +262,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     ForgetFileIndexes(state.playList);
     for (Item& film : films)
         film.options.savedMovieIndex = -1;
+    firstSerial = MovieListEntry().registrationSerial;
     for (const std::string& group : content.groups)
         operations.AddPlaylistGroup(group);
     for (const SessionFileContent::OrderedGroup& group : content.orderedGroups)
@@ -458,6 +459,8 @@ void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
         const MovieListEntry& added = result.addedEntries.front();
         state.playList.AddPendingEntry(added, item.options.annotations);
         unnumbered.insert(added.registrationSerial);
+        if (!films.empty() && &item == &films.front())
+            lateFilms.insert(added.registrationSerial);
         return;
     }
     for (const MovieIndex movie : result.knownMovies)
@@ -494,6 +497,25 @@ void SessionFileOpening::RequestNumbers()
         controller.GetOperations().SetupWaitingItems();
 }
 
+bool SessionFileOpening::PlaceLateFilms(std::vector<MovieIndex>& order)
+{
+    const std::vector<MovieIndex> before = order;
+    for (const int serial : std::exchange(lateFilms, {})) {
+        const auto film = std::ranges::find(order, state.playList.FindMovieIndexBySerial(serial));
+        if (film == order.end()) { // it has no number yet
+            lateFilms.insert(serial);
+            continue;
+        }
+        const int place = state.playList.GetLockedEntry(*film)->fileMovieIndex;
+        const auto next = std::find_if(order.begin(), film, [&](MovieIndex movie) {
+            const LockedEntry item = state.playList.GetLockedEntry(movie);
+            return place != -1 && item->registrationSerial > firstSerial && item->fileMovieIndex > place;
+        });
+        std::rotate(next, film, film + 1);
+    }
+    return order != before;
+}
+
 void SessionFileOpening::Finish()
 {
     AddItems(std::numeric_limits<double>::infinity());
@@ -512,6 +534,7 @@ void SessionFileOpening::Forget()
     }
     items.clear();
     unnumbered.clear();
+    lateFilms.clear();
     reading.ClearPending();
     comparingFilms.ClearPending();
 }

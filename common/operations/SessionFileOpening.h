@@ -32,6 +32,9 @@ public:
     void AddAllButFilms(); ///< the same, but does not wait until films were compared
     void Forget();         ///< they stay out of the session
     bool IsOver() const { return items.empty() && films.empty(); }
+    /// Films that were compared for a while got their numbers after those that follow them in the file. They
+    /// go before them. False when nothing changes.
+    bool PlaceLateFilms(std::vector<MovieIndex>& order);
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 
@@ -54,6 +57,8 @@ private:
     /// Those that may be copies of films that the session had before. Comparing them can take minutes, which
     /// neither the user nor the other items wait for.
     std::deque<Item> films;
+    std::set<int> lateFilms; ///< serials of those that were new, until they have their place in the order
+    int firstSerial = 0;     ///< new items of the file have no smaller one
     std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
     bool isWhole = false;                    ///< and so nothing has to be saved of what the file brings
     std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet

@@ -8,6 +8,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionFileOpening.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -19,6 +20,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <iterator>
 #include <map>
 #include <set>
 #include <utility>
@@ -143,6 +145,7 @@ void SessionOperations::NumberOffline()
     const std::vector<MovieIndex> previous = state.playList.GetPlayList();
     std::vector<MovieIndex> order = previous;
     order.insert(order.end(), registered.movieIndexes.begin(), registered.movieIndexes.end());
+    opening->PlaceLateFilms(order);
     state.playList.SetPlayList(order);
     const std::vector<MovieListEntry> items = CopyItems(state, registered.movieIndexes);
     const auto newMembers = GetNewMembers(items);
@@ -216,6 +219,10 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
                     sender.SendSetPlaylistGroup(Room(), group,
                                                 state.playList.GetGroupMovieIndexes(group, false));
     }
+    std::vector<MovieIndex> order = state.playList.GetPlayList();
+    std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(order));
+    if (opening->PlaceLateFilms(order) && MayChangePlaylist(state))
+        sender.SendSetPlaylist(Room(), order);
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;
         for (const MovieIndex movie : movies)

@@ -10,6 +10,7 @@
 #include "common/session/ChatLog.h"
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SessionNotes.h"
+#include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/CommandOutput.h"
@@ -66,12 +67,12 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
-    /// The server gives the new items their numbers, from 0 on. Sent() then holds what is sent because of
-    /// that.
-    void Number(int count)
+    /// The server gives the new items their numbers, from the first on. Sent() then holds what is sent
+    /// because of that.
+    void Number(int count, int first = 0)
     {
         std::string answer = "NEW_MOVIES_V13;" + std::to_string(count);
-        int movie = 0;
+        int movie = first;
         for (const std::string& line : Sent()) { // a slow machine registers them in several steps
             if (!line.starts_with("REGISTER_MOVIES_V13;"))
                 continue;
@@ -79,9 +80,9 @@ protected:
             for (std::string record : std::vector(fields.begin() + 2, fields.end()))
                 answer += ";" + record.insert(record.find('/'), "/" + std::to_string(movie++));
         }
-        ASSERT_EQ(movie, count);
-        std::string order = "PLAYLIST;" + std::to_string(count);
-        for (movie = 0; movie < count; ++movie)
+        ASSERT_EQ(movie, first + count);
+        std::string order = "PLAYLIST;" + std::to_string(first + count);
+        for (movie = 0; movie < first + count; ++movie)
             order += ";" + std::to_string(movie);
         Clear();
         Say(answer, "me");
@@ -1128,6 +1129,54 @@ TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernightAndOfNoCopy)
         EXPECT_EQ(Item(0).uploaded, std::string("evening") == sound);
         operations.RemoveMovies({0});
     }
+}
+
+/// Versions of a shot that begin with the same slate are compared before they join, which the shots behind
+/// them do not wait for.
+TEST_F(SessionFiles, KeepTheirOrderWhileFilmsAreCompared)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            return true;
+        }
+    } films;
+    session.probe.realProbe = &films;
+    for (const SessionPhase phase : {SessionPhase::Live, SessionPhase::Local}) {
+        const bool isOnline = phase == SessionPhase::Live;
+        SCOPED_TRACE(isOnline);
+        SessionSnapshot saved;
+        for (const auto& [name, shot] : {std::pair("former.mov", "a"), {"new.mov", "b"}, {"next.mov", ""}}) {
+            const std::string border(5'000'000, *shot ? ' ' : '.');
+            home.Put(name, border + shot + border);
+            saved.movies.emplace_back().SetFullPath(home / name);
+            saved.movies.back().ComputeHash();
+            saved.movies.back().movieIndex = MovieIndex::FromNumber(std::ssize(saved.movies));
+        }
+        saved.movies.erase(saved.movies.begin());
+        home.Put("new.qvj", WriteSessionXml(saved));
+        state.phase = phase;
+        operations.AddMovies(home / "former.mov", {}, {});
+        if (isOnline)
+            Number(1);
+        LetWholeFileHashesGiveWay(); // a film plays
+        operations.OpenSessionFile(home / "new.qvj");
+        operations.AddOpenedItems();
+        if (isOnline)
+            Number(1, 1);
+        ASSERT_EQ(state.playList.GetPlayListSize(), 2) << "the new one is still compared";
+        ASSERT_TRUE(WaitFor([&] { return !operations.IsOpeningSessionFile(); }));
+        if (isOnline) {
+            Number(1, 2);
+            EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST;3;0;2;1"));
+            Say("PLAYLIST;0", "me");
+        }
+    }
+    std::vector<std::string> names;
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        names.push_back(Item(movie).fileName);
+    EXPECT_THAT(names, testing::ElementsAre("former.mov", "new.mov", "next.mov"));
 }
 
 /// The server has the former one. Whoever has that, too, had counted as seeing the same pictures.
