@@ -126,14 +126,14 @@ void ReadPixelRatio(const XmlElement& media, AspectRatioModifiers& aspect)
 MovieMask ReadMask(const XmlElement& media)
 {
     MovieMask mask;
-    const XmlElement* const element = media.FindChild("mask");
+    const XmlElement* const shown = media.FindChild("mask");
+    const XmlElement* const element = shown ? shown : media.FindChild("hiddenMask");
     mask.awaitingSavedMask = !element;
     if (!element)
         return mask;
     const XmlElement& centre = element->GetChild("center");
     const XmlElement& ratio = element->GetChild("ratio");
-    mask.SetEnabled(true);
-    mask.awaitingSavedMask = false;
+    mask.SetEnabled(shown != nullptr);
     mask.SetAlpha(std::clamp(element->GetFloat("alpha"), 0.0f, 1.0f));
     mask.SetApplyToAllMovies(element->IsAttribute("applyToAllMovies", "true"));
     const float scale = element->GetChildFloat("scaleFactor");

@@ -170,8 +170,8 @@ void WriteView(XmlWriter& xml, const MovieListEntry& movie)
         xml.Close();
     }
     const MovieMask mask = movie.movieMask.Copy();
-    if (mask.IsEnabled()) {
-        xml.Open("mask");
+    if (mask.IsEnabled() || (!mask.awaitingSavedMask && !mask.IsDefault())) {
+        xml.Open(mask.IsEnabled() ? "mask" : "hiddenMask"); // older programs switch every "mask" on
         xml.Attribute("alpha", mask.GetAlpha());
         if (mask.GetApplyToAllMovies())
             xml.Attribute("applyToAllMovies", "true");

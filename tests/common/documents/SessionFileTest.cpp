@@ -326,6 +326,21 @@ TEST(SessionFile, ValuesThatWouldBreakThePictureAreLeftOut)
     EXPECT_EQ(*options.colourSettings, ColourSettings());
 }
 
+TEST(SessionFile, AMaskThatIsSwitchedOffComesBackAsItWasWhenItIsSwitchedOnAgain)
+{
+    SessionSnapshot session;
+    session.movies = {Movie(1, "/a.mov"), Movie(2, "/b.mov")};
+    MovieMask mask;
+    mask.SetRatio(2.39f, 1);
+    mask.SetAlpha(0.6f);
+    session.movies[0].movieMask = mask;
+    const std::string written = WriteSessionXml(session);
+    EXPECT_EQ(written.find("<mask"), std::string::npos) << "older programs would switch it on";
+    const SessionFileContent content = Read(written);
+    EXPECT_EQ(*content.items.at(0).options.mask, mask);
+    EXPECT_TRUE(content.items.at(1).options.mask->awaitingSavedMask) << "nobody has chosen one";
+}
+
 TEST(SessionFile, OpacityIsRounded)
 {
     for (int alpha = 0; alpha < 256; ++alpha) {
