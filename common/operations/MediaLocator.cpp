@@ -913,9 +913,11 @@ void MediaLocator::RemoveAddedTwin(MovieIndex added, MovieIndex kept)
         if (state.playList.IsMovieInGroup(group.name, added))
             operations.AddMoviesToGroup(group.name, {kept});
     if (state.currentMovieIndex == added) { // everybody goes on with the same picture
+        const float rate = state.playback.rate;
         const int frame = controller.GetSharedFrame();
         operations.SelectMovieAtFrame(kept, frame);
         controller.GetSender().SendChangeMovie(controller.GetSessionAddress(), kept, frame);
+        operations.SetPlayState(rate, frame);
     }
     operations.RemoveMovie(added);
     controller.GetStatusText().SetStatusText("Located " + state.playList.GetEntry(kept).GetDisplayName() +

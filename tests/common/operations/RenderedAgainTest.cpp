@@ -553,8 +553,8 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
         EXPECT_NE(state.playList.GetNameInSequences(MovieIndex::FromNumber(number)), "")
             << "a sequence can have both at once";
         operations.SelectMovie(MovieIndex::FromNumber(number));
+        operations.SetPlayState(1, 20);
         Clear();
-        view.frame = 20;
         Say(Tell('a'));
         if (sound == 'a') {
             EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_LOCATED;0"); }));
@@ -566,6 +566,7 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
         const bool isGone = sound == 'a' && !isNoted;
         EXPECT_EQ(HasSent("REMOVE_MOVIE;" + text), isGone);
         EXPECT_EQ(HasSent("CHANGE_MOVIE;0;20"), isGone) << "everybody goes on with the same picture";
+        EXPECT_EQ(HasSent("STATE;1.000000;20"), isGone) << "and it plays on";
     }
 }
 
