@@ -1,6 +1,7 @@
 #include "widgets/playlist/EditSequencePanel.h"
 
 #include "common/operations/MediaFiles.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
@@ -169,7 +170,9 @@ void EditSequencePanel::RefreshList()
 
 void EditSequencePanel::OnAdd()
 {
-    frame.GetSessionState()->playList.UpdateAllSequenceCrcs();
+    OrderedMovieList& playList = frame.GetSessionState()->playList;
+    frame.GetSessionController()->GetLocator().LocateMovies(GetListedMedia(playList));
+    playList.UpdateAllSequenceCrcs();
     AddMovietoSequence dialog(this, frame, members);
     picker = &dialog;
     const bool isConfirmed = dialog.ShowModal() == wxID_OK;

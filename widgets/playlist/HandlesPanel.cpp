@@ -120,11 +120,11 @@ void HandlesPanel::FitColumns()
     grid->SetColSize(Movie, std::max(ScaledForText(100), grid->GetClientSize().x - others));
 }
 
-void HandlesPanel::ShowMovies(const std::vector<MovieIndex>& changed)
+void HandlesPanel::ShowMovies(const std::vector<MovieIndex>& chosen)
 {
     grid->DisableCellEditControl();
     movies.clear();
-    for (const MovieIndex movie : changed)
+    for (const MovieIndex movie : chosen)
         movies.emplace_back(movie,
                             frame.GetSessionState()->playList.GetLockedEntry(movie)->registrationSerial);
     RefreshRows();
@@ -144,11 +144,11 @@ void HandlesPanel::RefreshRows()
 {
     const SessionState& state = *frame.GetSessionState();
     std::vector<MovieIndex> rows;
-    for (const auto& [movie, serial] : movies) {
-        const LockedEntry item = state.playList.GetLockedEntry(movie);
-        if (item->registrationSerial == serial && item->IsMovie() && !item->IsRefFile())
+    for (const auto& [movie, serial] : movies)
+        if (state.playList.GetLockedEntry(movie)->registrationSerial == serial)
             rows.push_back(movie);
-    }
+    rows = ExpandSequences(state.playList, rows); // somebody may have exchanged a film in one
+    std::erase_if(rows, [&](MovieIndex movie) { return !state.playList.GetLockedEntry(movie)->IsMovie(); });
     if (rows != table->rows) {
         grid->DisableCellEditControl();
         const int added = static_cast<int>(rows.size()), removed = table->GetNumberRows();

@@ -18,7 +18,8 @@ public:
     explicit HandlesPanel(SessionFrame& frame);
     static inline OneWindow<HandlesPanel> instance;
 
-    void ShowMovies(const std::vector<MovieIndex>& changed); ///< only the films among them get a row
+    /// Only the films among them get a row, and those that the sequences among them play at the time.
+    void ShowMovies(const std::vector<MovieIndex>& chosen);
 
 private:
     class Table;

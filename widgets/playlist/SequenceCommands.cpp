@@ -60,19 +60,14 @@ void MakeSequence(const CommandTarget& target)
 
 void EditSequence(const CommandTarget& target)
 {
-    // Only an item with its file is known to be a film, which the sequence can take.
-    std::vector<MovieIndex> movies = GetFilteredMovieIndexes(target.State().playList);
-    std::erase_if(
-        movies, [&](MovieIndex movie) { return target.State().playList.GetLockedEntry(movie)->IsRefFile(); });
-    target.Controller().GetLocator().LocateMovies(movies);
-    EditSequencePanel::instance.Open(target.window, target.frame).Load(target.rows.selected.front());
+    const MovieIndex sequence = target.rows.selected.front();
+    target.Controller().GetLocator().LocateMovies(ExpandSequences(target.State().playList, {sequence}));
+    EditSequencePanel::instance.Open(target.window, target.frame).Load(sequence);
 }
 
 void ShowSequenceHandles(const CommandTarget& target)
 {
-    const OrderedMovieList& playList = target.State().playList;
     const std::vector<MovieIndex>& selected = target.rows.selected;
     HandlesPanel::instance.Open(target.frame)
-        .ShowMovies(selected.empty() ? GetFilteredMovieIndexes(playList)
-                                     : ExpandSequences(playList, selected));
+        .ShowMovies(selected.empty() ? GetListedMedia(target.State().playList) : selected);
 }

@@ -18,6 +18,13 @@ std::string MakeSequenceFileName(const std::string& name, const std::vector<std:
     return (cleaned.empty() ? "Untitled Sequence" : cleaned) + ".ref" + list + ".ref";
 }
 
+std::vector<MovieIndex> GetListedMedia(const OrderedMovieList& playList, const std::string& searchText)
+{
+    std::vector<MovieIndex> movies = GetFilteredMovieIndexes(playList, searchText);
+    std::erase_if(movies, [&](MovieIndex movie) { return playList.GetLockedEntry(movie)->IsRefFile(); });
+    return movies;
+}
+
 std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
                                               const std::vector<std::string>& members,
                                               const std::string& searchText)
@@ -25,10 +32,9 @@ std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
     std::set<MovieIndex> present;
     for (const std::string& member : members)
         present.insert(playList.FindEntryBySequenceCrc(member)->movieIndex);
-    std::vector<MovieIndex> movies = GetFilteredMovieIndexes(playList, searchText);
+    std::vector<MovieIndex> movies = GetListedMedia(playList, searchText);
     std::erase_if(movies, [&](MovieIndex movie) {
-        const LockedEntry item = playList.GetLockedEntry(movie);
-        return item->IsRefFile() || !item->IsMovie() || present.contains(movie);
+        return !playList.GetLockedEntry(movie)->IsMovie() || present.contains(movie);
     });
     return movies;
 }

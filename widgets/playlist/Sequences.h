@@ -13,7 +13,11 @@ class OrderedMovieList;
 /// by their `sequenceCrc`, the name as the user typed it.
 std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members);
 
-/// The films of the current group that are not yet among the members.
+/// The items of the current group without its sequences.
+std::vector<MovieIndex> GetListedMedia(const OrderedMovieList& playList, const std::string& searchText = "");
+
+/// The films of the current group that are not yet among the members. Only an item with its file is known to
+/// be one: look for the files before.
 std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
                                               const std::vector<std::string>& members,
                                               const std::string& searchText);

@@ -965,6 +965,24 @@ TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
     EXPECT_EQ(Item(6).inFrame, -1);
 }
 
+TEST_F(Playlist, AFilmThatAColleagueHasJustAddedIsLookedForBeforeClipsAreOffered)
+{
+    MovieGrid& list = EditNewSequence({0, 1});
+    const std::string film = home / "downloads/f.mov";
+    std::filesystem::create_directory(home / "downloads");
+    std::filesystem::copy_file(Demo("test_video_2.mov"), film);
+    MovieListEntry& item = Item(5);
+    item.hash = ComputeFileFingerprint(film);
+    item.fullPathFileName.clear();
+    item.mediaKind = MediaKind_Unknown;
+    const InDialog pick([](wxDialog& dialog) {
+        EXPECT_EQ(Find<MovieGrid>(dialog).GetMovies(), (MovieIndexes{2, 3, 4, 5}));
+        Click(FindButton(dialog, "Cancel"));
+    });
+    Click(FindButton(*list.GetParent(), "+"));
+    WaitFor([&] { return pick.IsDone(); });
+}
+
 /// A sequence would play the other one instead.
 TEST_F(Playlist, AFilmThatCannotBeToldFromAnotherOneJoinsNoSequenceAndTheUserIsTold)
 {
@@ -1131,6 +1149,18 @@ TEST_F(Playlist, HandlesAreTypedAndChecked)
     frame->UpdateUserInterface();
     RunFor(50);
     EXPECT_EQ(cells.GetNumberRows(), 0) << "in the next session the same numbers name other films";
+}
+
+TEST_F(Playlist, TheHandlesFollowTheFilmsOfTheirSequence)
+{
+    Add(NameSequence("cut", {0, 1}));
+    Open();
+    Select(*grid, {6});
+    Choose({"Sequence", "Sequence Handles"});
+    const wxGrid& cells = Find<wxGrid>(WaitForWindow("Sequence Handles"));
+    EXPECT_EQ(cells.GetCellValue(1, 0), L"b.mov");
+    communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 2}));
+    WaitFor([&] { return cells.GetCellValue(1, 0) == L"c.mov"; });
 }
 
 TEST_F(Playlist, TheCompactListDragsSortsAndChoosesGroups)
