@@ -136,5 +136,5 @@ void TellOfUnsavedWork()
             "Load Session in the start dialog, or Session > Open Session, opens what was saved "
             "automatically:" +
                 copies,
-            "Quorvane was ended with unsaved work.");
+            "Quorvane was ended before the session was saved.");
 }
