@@ -68,6 +68,8 @@ void EditSequence(const CommandTarget& target)
 void ShowSequenceHandles(const CommandTarget& target)
 {
     const std::vector<MovieIndex>& selected = target.rows.selected;
+    // Only an item with its file is known to be a film. Of the whole playlist that would take long.
+    target.Controller().GetLocator().LocateMovies(ExpandSequences(target.State().playList, selected));
     HandlesPanel::instance.Open(target.frame)
         .ShowMovies(selected.empty() ? GetListedMedia(target.State().playList) : selected);
 }

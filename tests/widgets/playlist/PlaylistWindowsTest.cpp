@@ -83,6 +83,17 @@ protected:
         item.transferAccount = CreateAccountForURL(URL(folder + item.fileName));
         item.uploaded = true;
     }
+    /// Its file is here, but nobody has looked for it yet.
+    void LeaveToBeFound(MovieIndex movie)
+    {
+        MovieListEntry& item = Item(movie);
+        std::filesystem::create_directory(home / "downloads");
+        std::filesystem::copy_file(Demo("test_video_2.mov"), home / "downloads/" + item.fileName);
+        item.hash = ComputeFileFingerprint(Demo("test_video_2.mov"));
+        item.UpdateSequenceCrc();
+        item.fullPathFileName.clear();
+        item.mediaKind = MediaKind_Unknown;
+    }
     void LockOut()
     {
         state.isOwner = false;
@@ -968,13 +979,7 @@ TEST_F(Playlist, ASequenceIsEditedAndChangesWithApply)
 TEST_F(Playlist, AFilmThatAColleagueHasJustAddedIsLookedForBeforeClipsAreOffered)
 {
     MovieGrid& list = EditNewSequence({0, 1});
-    const std::string film = home / "downloads/f.mov";
-    std::filesystem::create_directory(home / "downloads");
-    std::filesystem::copy_file(Demo("test_video_2.mov"), film);
-    MovieListEntry& item = Item(5);
-    item.hash = ComputeFileFingerprint(film);
-    item.fullPathFileName.clear();
-    item.mediaKind = MediaKind_Unknown;
+    LeaveToBeFound(5);
     const InDialog pick([](wxDialog& dialog) {
         EXPECT_EQ(Find<MovieGrid>(dialog).GetMovies(), (MovieIndexes{2, 3, 4, 5}));
         Click(FindButton(dialog, "Cancel"));
@@ -1153,11 +1158,13 @@ TEST_F(Playlist, HandlesAreTypedAndChecked)
 
 TEST_F(Playlist, TheHandlesFollowTheFilmsOfTheirSequence)
 {
+    LeaveToBeFound(1);
     Add(NameSequence("cut", {0, 1}));
     Open();
     Select(*grid, {6});
     Choose({"Sequence", "Sequence Handles"});
     const wxGrid& cells = Find<wxGrid>(WaitForWindow("Sequence Handles"));
+    ASSERT_EQ(cells.GetNumberRows(), 2);
     EXPECT_EQ(cells.GetCellValue(1, 0), L"b.mov");
     communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 2}));
     WaitFor([&] { return cells.GetCellValue(1, 0) == L"c.mov"; });
