@@ -97,8 +97,12 @@ void SessionMenuBar::Refresh(wxMenu& menu, int menuId)
         }
         const CommandState state = frame.StateOf(static_cast<CommandId>(item->GetId()));
         item->Enable(state.enabled);
-        if (item->IsCheckable())
-            item->Check(state.checked.value_or(false));
+        if (item->IsCheckable()) {
+            const bool isChecked = state.checked.value_or(false);
+            if (item->IsChecked() != isChecked)
+                item->Check(!isChecked); // the toolkit has not noticed what the shortcut of a grey entry did
+            item->Check(isChecked);
+        }
         const wxString label = state.label ? Translated(state.label) : labels[item->GetId()];
         if (item->GetItemLabel() != label)
             item->SetItemLabel(label);

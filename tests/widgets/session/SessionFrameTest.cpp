@@ -13,6 +13,8 @@
 #include <wx/menu.h>
 #include <wx/vlbox.h>
 
+#include <gtk/gtk.h>
+
 using testing::HasSubstr;
 
 namespace
@@ -30,8 +32,8 @@ public:
     std::vector<double> updates;
 };
 
-/// As the menu that has the item opens.
-bool IsEnabled(SessionFrame& frame, int command)
+/// The item, as its menu opens.
+wxMenuItem& ShowItem(SessionFrame& frame, int command)
 {
     wxMenu* menu = nullptr;
     wxMenuItem* item = frame.GetMenuBar()->FindItem(command, &menu);
@@ -39,7 +41,12 @@ bool IsEnabled(SessionFrame& frame, int command)
         menu = menu->GetParent();
     wxMenuEvent open(wxEVT_MENU_OPEN, wxID_ANY, menu);
     frame.ProcessWindowEvent(open);
-    return item->IsEnabled();
+    return *item;
+}
+
+bool IsEnabled(SessionFrame& frame, int command)
+{
+    return ShowItem(frame, command).IsEnabled();
 }
 
 void ForEachCommand(const std::vector<MenuEntry>& entries, const std::function<void(const MenuEntry&)>& act)
@@ -86,6 +93,15 @@ TEST_F(SessionWindow, EveryCommandThatNobodyHasAttachedIsDisabled)
     frame->Attach(Command_ShowNotes, {nullptr, [] { ADD_FAILURE() << "the first one stays"; }});
     frame->RunCommand(Command_ShowNotes);
     EXPECT_EQ(runs, 2);
+}
+
+/// The toolkit checks it, as if the command had run.
+TEST_F(SessionWindow, TheShortcutOfAGreyEntryDoesNotCheckIt)
+{
+    wxMenuItem& item = ShowItem(*frame, Command_RightFrameActive);
+    ASSERT_FALSE(item.IsEnabled());
+    gtk_check_menu_item_set_active(GTK_CHECK_MENU_ITEM(item.GetMenuItem()), TRUE);
+    EXPECT_FALSE(ShowItem(*frame, Command_RightFrameActive).IsChecked());
 }
 
 TEST_F(SessionWindow, PanelsHearOfOwnChangesUntilTheyLeave)
