@@ -69,6 +69,9 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     if (count <= 0 || count > mostAnnouncedFrames) {
         for (count = 0; IsReadable(JoinPath(folder, name->MakeName(name->number + count)));)
             ++count;
+        // The last ones of a saved session's sequence may not have been copied to this disk yet.
+        if (count > 1 && entry.totalFrames <= mostAnnouncedFrames)
+            count = std::max(count, entry.totalFrames);
     }
     if (count < 2)
         return false;

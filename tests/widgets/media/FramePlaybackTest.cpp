@@ -144,6 +144,22 @@ TEST_F(Sequence, AnAbsurdAnnouncedLengthIsNotBelieved)
     EXPECT_EQ(found.totalFrames, 4);
 }
 
+/// Last night's copy to this disk was broken off, or the render has gone on since the session was saved.
+TEST_F(Sequence, OfASavedSessionIsNoShorterWhenItsLastFramesAreMissing)
+{
+    Make(4);
+    for (const auto& [saved, length] : {std::pair(6, 6), {3, 4}, {3'000'000, 4}}) {
+        MovieListEntry found;
+        found.totalFrames = saved;
+        ASSERT_TRUE(MediaFramePlayback().Probe(GetPath(0), found));
+        EXPECT_EQ(found.totalFrames, length);
+        EXPECT_EQ(found.outFrame, length - 1);
+    }
+    MovieListEntry still;
+    still.totalFrames = 6; // its layers
+    EXPECT_FALSE(MediaFramePlayback().Probe(GetPath(3), still));
+}
+
 TEST_F(Sequence, APictureThatWasAnnouncedAsAStillStaysOne)
 {
     Make(4);
