@@ -83,7 +83,8 @@ const std::string& GetSavedPath(const MovieListEntry& item)
 }
 
 /// A session file has both: boards, versions of a shot, or a reel in two languages, which whoever saved it
-/// could tell apart. Whoever had none of their files has saved no path.
+/// could tell apart. They stay two when one file was copied over the other since: each has notes of its own.
+/// Whoever had none of their files has saved no path.
 bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
 {
     const std::string& path = GetSavedPath(one);
@@ -178,6 +179,8 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;
     if (!path.empty() && path == otherPath)
         return true;
+    if (AreTwoOfOneSessionFile(one, other))
+        return false;
     const bool areHere = !path.empty() && !otherPath.empty(); // else a large film would be read for nothing
     const std::string hash = areHere ? one.GetFullHash() : "";
     const std::string otherHash = areHere ? other.GetFullHash() : "";
@@ -187,8 +190,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
         if (hash.empty() || otherHash.empty()) {
             const std::optional<bool> isSame =
                 one.fullPathFileName.empty() ? HoldsMediaOf(one, other) : HoldsMediaOf(other, one);
-            return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other) &&
-                   !AreTwoOfOneSessionFile(one, other);
+            return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other);
         }
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);
     };

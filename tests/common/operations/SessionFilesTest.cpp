@@ -269,6 +269,37 @@ TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
     EXPECT_EQ(store->GetFrameEntries(0, 0).size(), 2u);
 }
 
+/// Somebody has copied the second half over the first one, or the same slate over both.
+TEST_F(SessionFiles, FilmsThatAreTheSameFileMeanwhileStayTwo)
+{
+    const std::string names[] = {"first half.mov", "second half.mov"};
+    SessionSnapshot saved;
+    for (const std::string& name : names) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath(home.Put(name, "640 480 10" + std::to_string(saved.movies.size())));
+        item.SetContent(ReadMediaContent(item.fullPathFileName));
+        saved.annotations.SetFrameMarker(item.movieIndex, 0, FrameMarker("me", name, "Label"));
+    }
+    home.Put("match.qvj", WriteSessionXml(saved));
+    for (const std::string contents : {"640 480 102", "640 480 200"}) {
+        SCOPED_TRACE(contents);
+        for (const std::string& name : names)
+            home.Put(name, contents);
+        Program program;
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_EQ(program.Operations().OpenSessionFile(home / "match.qvj"), SessionFileResult::Read);
+            program.Operations().FinishOpening();
+        }
+        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2);
+        for (const int movie : {0, 1}) {
+            const MovieIndex index = MovieIndex::FromNumber(movie);
+            EXPECT_EQ(program.State().playList.GetEntry(index).fileName, names[movie]);
+            EXPECT_EQ(program.State().GetDisplayStore()->GetFrameMarkerText(index, 0), names[movie]);
+        }
+    }
+}
+
 TEST_F(SessionFiles, BringNoDrawingsOfAGuestWhoMayNotDraw)
 {
     home.Put("new.mov", "64 36 100");
