@@ -48,7 +48,7 @@ static bool ConfirmGoingOffline(SessionFrame& frame)
                            "rejoin the session yourself afterwards.";
     if (!state.IsGuest())
         question += " As you created the session, leaving closes it for all participants.";
-    question += "\n\nThe exported movies have no sound.";
+    question += "\n\nWhole movies are exported, not only the selection, and without sound.";
     if (state.playList.ContainsEncryptedMedia())
         question +=
             "\n\nThe encrypted files in this session will become unavailable 30 minutes after the export.";
