@@ -399,6 +399,7 @@ TEST_F(SessionWindow, AFileIsAskedForTheItemThatTheQuestionWasAbout)
         dialog.EndModal(wxID_CANCEL);
     });
     frame->GetMediaWork().LocateCurrentMedia();
+    WaitFor([&] { return choose.IsDone(); }); // it is looked for first
     EXPECT_EQ(title, L"Please locate wanted.mov");
 }
 
