@@ -1,5 +1,6 @@
 #include "common/foundations/FrameNumber.h"
 
+#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 
 #include <regex.h>
@@ -108,4 +109,17 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     }
     regfree(&expression);
     return found;
+}
+
+std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern)
+{
+    const std::string fileName = GetFileNameFromPath(path);
+    const auto hasSecondFile = [folder = GetParentDirectory(path)](const std::optional<NumberedName>& name) {
+        return name && IsReadable(JoinPath(folder, name->MakeName(name->number + 1)));
+    };
+    const std::optional<NumberedName> own = FindFrameNumber(fileName, pattern);
+    if (hasSecondFile(own))
+        return own;
+    const std::optional<NumberedName> other = FindFrameNumber(fileName, "[0-9]");
+    return !own || hasSecondFile(other) ? other : own;
 }

@@ -17,3 +17,7 @@ struct NumberedName {
 /// as in "sh0100.1001.exr", else where it does so first. Digits on both sides of the match belong to it.
 /// Nothing when there is no match, or no digit in it.
 std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern);
+
+/// The same for the first file of a sequence that somebody else has added, perhaps with another pattern.
+/// Where the user's own leads to no second file, any digits may be the number.
+std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern);

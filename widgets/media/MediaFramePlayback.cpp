@@ -32,10 +32,12 @@ MediaFramePlayback::~MediaFramePlayback()
 
 // -- The files
 
-static std::optional<NumberedName> FindFrameNumber(const std::string& path)
+/// In a new sequence the user's pattern alone decides what the number is.
+static std::optional<NumberedName> FindFrameNumber(const std::string& path, bool isKnownSequence)
 {
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    return FindFrameNumber(GetFileNameFromPath(path), pattern);
+    return isKnownSequence ? FindFrameNumberOfSequence(path, pattern)
+                           : FindFrameNumber(GetFileNameFromPath(path), pattern);
 }
 
 static std::vector<int64_t> MakeFrameTimes(int count, int rate)
@@ -56,13 +58,15 @@ void MediaFramePlayback::TakeToldRate(const MovieListEntry& entry)
 
 bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
 {
-    const std::optional<NumberedName> name = FindFrameNumber(path);
+    const RemoteMovieInfo& announced = entry.remoteInfo;
+    const int savedFrames = entry.totalFrames; // by a session file
+    const std::optional<NumberedName> name =
+        FindFrameNumber(path, std::max(announced.totalFrames, savedFrames) > 1);
     if (!name)
         return false;
     const std::string folder = GetParentDirectory(path);
     // The others may have frames that are missing here, but anybody can announce any number.
     constexpr int mostAnnouncedFrames = 100'000;
-    const RemoteMovieInfo& announced = entry.remoteInfo;
     if (announced.totalFrames > 0 && announced.durationScale == 1)
         return false; // a still picture, whose layers some have counted as frames
     int count = announced.totalFrames;
@@ -224,7 +228,7 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
     pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * BytesPerPixel(format));
 
     std::vector<std::string> paths;
-    if (const std::optional<NumberedName> name = FindFrameNumber(path)) {
+    if (const std::optional<NumberedName> name = FindFrameNumber(path, true)) {
         const std::string folder = GetParentDirectory(path);
         for (int index = 0; index < entry.totalFrames; ++index)
             paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));

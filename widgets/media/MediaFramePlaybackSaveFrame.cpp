@@ -21,7 +21,7 @@ void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
     if (frame == loadedFrame)
         return;
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    const std::optional<NumberedName> name = FindFrameNumber(GetFileNameFromPath(firstPath), pattern);
+    const std::optional<NumberedName> name = FindFrameNumberOfSequence(firstPath, pattern);
     if (!name)
         return;
     const std::string path = JoinPath(GetParentDirectory(firstPath), name->MakeName(name->number + frame));

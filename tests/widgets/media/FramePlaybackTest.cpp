@@ -506,6 +506,28 @@ TEST_F(Sequence, ComparedMediaShowTheSameFrameWhateverTheirRates)
     }
 }
 
+/// Whoever added it has another pattern for the numbers.
+TEST_F(Sequence, IsOneForEverybodyWhateverTheirPattern)
+{
+    for (const std::string name : {"worm_00", "20240501_worm_00", "2024-05-01 0100 worm 00"}) {
+        ASSERT_TRUE(MakeFilm(home / name + "%d.png", {.frames = 3, .encoding = "-start_number 1"}));
+        const std::string path = home / name + "1.png";
+        EXPECT_FALSE(MediaFramePlayback().Probe(path, entry)) << "by itself it is a still";
+        MovieListEntry announced, saved;
+        announced.remoteInfo.totalFrames = saved.totalFrames = 3;
+        announced.remoteInfo.durationScale = 1000;
+        for (MovieListEntry* const item : {&announced, &saved}) {
+            MediaFramePlayback sequence;
+            ASSERT_TRUE(sequence.Probe(path, *item)) << name;
+            EXPECT_EQ(item->totalFrames, 3);
+            PlainScreen plain;
+            sequence.Open(path, 2, {&plain}, *item);
+            ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 2; }));
+            EXPECT_EQ(ReadNumber(sequence.GetFrameBuffer()), 2) << name;
+        }
+    }
+}
+
 TEST_F(Sequence, FloatsStayAsTheUserWants)
 {
     std::filesystem::create_directories(home / "2024");
