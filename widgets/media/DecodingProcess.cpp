@@ -307,8 +307,8 @@ ImageFile DecodingProcess::Decode(const DecodingOrder& order)
         !Transfer(read, connection, &head, sizeof(head)))
         return {};
     hasGivenUp = head.hasGivenUp;
-    if (!IsSaneSize(head.width, head.height) ||
-        (head.type != FIT_BITMAP && head.type != FIT_RGBF && head.type != FIT_RGBAF))
+    if (!IsSaneSize(head.width, head.height) || (head.type != FIT_BITMAP && head.type != FIT_UINT16 &&
+                                                 head.type != FIT_RGBF && head.type != FIT_RGBAF))
         return {};
     Image picture(FreeImage_AllocateT(head.type, head.width, head.height, 24, FI_RGBA_RED_MASK,
                                       FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));

@@ -17,6 +17,7 @@
 #include <array>
 #include <cstring>
 #include <fstream>
+#include <vector>
 
 static constexpr int thumbnailSize = 256;
 [[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
@@ -234,6 +235,35 @@ template <class Pixel> void RowToHalf(const BYTE* source, BYTE* target, unsigned
     }
 }
 
+void GreysToRgb8(const BYTE* source, BYTE* target, unsigned width)
+{
+    const auto* greys = reinterpret_cast<const uint16_t*>(source);
+    for (unsigned x = 0; x < width; ++x, target += 3)
+        std::fill_n(target, 3, static_cast<BYTE>((greys[x] * 255U + 32767) / 65535));
+}
+
+void GreysToHalf(const BYTE* source, BYTE* target, unsigned width)
+{
+    static const std::vector<uint16_t> table = [] {
+        std::vector<uint16_t> halves;
+        for (int grey = 0; grey <= 65535; ++grey)
+            halves.push_back(ToHalf(static_cast<float>(grey) / 65535));
+        return halves;
+    }();
+    const auto* greys = reinterpret_cast<const uint16_t*>(source);
+    auto* halves = reinterpret_cast<uint16_t*>(target);
+    for (unsigned x = 0; x < width; ++x, halves += 3)
+        halves[0] = halves[1] = halves[2] = table[greys[x]];
+}
+
+Image ConvertGreys(FIBITMAP* bitmap, FloatRenderType type)
+{
+    if (type == FloatRenderType_Float)
+        return Image(FreeImage_ConvertToRGBF(bitmap));
+    return type == FloatRenderType_Half ? ConvertRows(bitmap, FIT_UINT16, FIT_RGB16, GreysToHalf)
+                                        : ConvertRows(bitmap, FIT_UINT16, FIT_BITMAP, GreysToRgb8);
+}
+
 /// A compositor's frames may have the alpha of one layer only, and the whole picture all the same. Paint
 /// programs leave one colour where nothing was drawn, but for some pixels at the edge of strokes.
 bool HasPictureBeneathAlpha(FIBITMAP* bitmap)
@@ -262,6 +292,7 @@ Image ToFloatsOrBytes(Image bitmap)
     switch (FreeImage_GetImageType(bitmap.get())) {
     case FIT_RGBF:
     case FIT_RGBAF:
+    case FIT_UINT16: // microscopes fill the lowest 12 bits only: 8 bits would keep 16 greys to brighten
         return bitmap;
     case FIT_FLOAT:
         return Image(FreeImage_ConvertToRGBF(bitmap.get()));
@@ -271,9 +302,6 @@ Image ToFloatsOrBytes(Image bitmap)
         break;
     case FIT_RGB16:
     case FIT_RGBA16:
-        break;
-    case FIT_UINT16:
-        bitmap.reset(FreeImage_ConvertTo8Bits(bitmap.get()));
         break;
     default:
         bitmap.reset(FreeImage_ConvertToType(bitmap.get(), FIT_BITMAP, TRUE));
@@ -394,16 +422,7 @@ Image FillTransparentGround(ImageFile file)
 Image ToRgb8(FIBITMAP* bitmap)
 {
     Image shown = ToDisplayable(Image(FreeImage_Clone(bitmap)));
-    if (!shown)
-        return {};
-    switch (FreeImage_GetImageType(shown.get())) {
-    case FIT_RGBF:
-        return ConvertFloatRGBToRGB8(shown.get());
-    case FIT_RGBAF:
-        return ConvertFloatRGBAToRGB8(shown.get());
-    default:
-        return shown;
-    }
+    return shown ? ConvertFloats(std::move(shown), FloatRenderType_Bytes) : nullptr;
 }
 
 Image ScaleBitmap(FIBITMAP* bitmap, int width, int height)
@@ -434,6 +453,8 @@ Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
 Image ConvertFloats(Image picture, FloatRenderType floatRenderType)
 {
     const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
+    if (type == FIT_UINT16)
+        return ConvertGreys(picture.get(), floatRenderType);
     if ((type != FIT_RGBF && type != FIT_RGBAF) || floatRenderType == FloatRenderType_Float)
         return picture;
     if (floatRenderType == FloatRenderType_Half)

@@ -43,9 +43,9 @@ ImageFile DecodeImage(std::string_view data, int format = -1);
 bool BeginsAsFilm(const std::string& path);
 std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...
 
-/// What the screen takes: floats stay floats, everything else gets 8 bits a channel and loses its alpha. Grey
-/// levels keep their place between black and white. Where the file brings a profile with wide colours, they
-/// become those of a usual screen.
+/// What is shown: floats stay floats and greys of 16 bits stay such, everything else gets 8 bits a channel
+/// and loses its alpha. Where the file brings a profile with wide colours, they become those of a usual
+/// screen.
 Image ToDisplayable(Image bitmap);
 /// A drawing on transparent ground gets a middle grey one, or black ink would be black on black. Other files
 /// stay as they are: what else has an alpha has its colours beneath it, or its maker's own ground.
@@ -60,10 +60,11 @@ Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
 Image ConvertFloatRGBToHalf(FIBITMAP* bitmap);
 Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
 
-/// A displayable picture of floats in that precision; any other stays as it is.
+/// A displayable picture of floats, or of greys of 16 bits, in that precision; any other stays as it is.
 Image ConvertFloats(Image picture, FloatRenderType floatRenderType);
 
-/// The pixels of a displayable or half-float bitmap, for the screen. The record keeps the bitmap.
+/// The pixels of a displayable or half-float bitmap, but for greys of 16 bits, for the screen. The record
+/// keeps the bitmap.
 MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap);
 
 /// Writes a PNG of at most 256 pixels on the longer side, enciphered for encrypted media. Takes 8-bit

@@ -145,7 +145,8 @@ static void WidenRow(const unsigned char* source, unsigned char* target, int wid
 /// The pictures in memory, by the kind of the files'.
 static Format GetFormat(FREE_IMAGE_TYPE type, FloatRenderType floatRenderType)
 {
-    if (floatRenderType == FloatRenderType_Bytes || (type != FIT_RGBF && type != FIT_RGBAF))
+    const bool isFine = type == FIT_RGBF || type == FIT_RGBAF || type == FIT_UINT16;
+    if (floatRenderType == FloatRenderType_Bytes || !isFine)
         return Format::Bgrx8;
     if (floatRenderType == FloatRenderType_Half)
         return Format::BgrHalf;

@@ -67,6 +67,8 @@ void MediaFreeImageFrame::Open(const std::string& path, int, const MediaOpenOpti
         const auto [smallWidth, smallHeight] = FitIntoLimit(fullWidth, fullHeight);
         picture = ScaleBitmap(picture.get(), smallWidth, smallHeight);
     }
+    if (picture && FreeImage_GetImageType(picture.get()) == FIT_UINT16)
+        picture = ConvertFloats(std::move(picture), FloatRenderType_Half);
     if (!picture)
         return;
     SetPicture(std::move(picture));

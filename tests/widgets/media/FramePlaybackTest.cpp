@@ -528,6 +528,32 @@ TEST_F(Sequence, IsOneForEverybodyWhateverTheirPattern)
     }
 }
 
+/// Microscopes use the lowest 12 bits. Who brightens the picture shall see all of them.
+TEST_F(Sequence, GreysOf16BitsKeepTheirSmallDifferences)
+{
+    Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = FloatRenderType_Half;
+    std::filesystem::create_directories(home / "2024");
+    for (const auto& [extension, format] : {std::pair("tif", FIF_TIFF), std::pair("png", FIF_PNG)}) {
+        const Image picture(FreeImage_AllocateT(FIT_UINT16, 32, 16));
+        reinterpret_cast<uint16_t*>(FreeImage_GetScanLine(picture.get(), 15))[0] = 512;
+        reinterpret_cast<uint16_t*>(FreeImage_GetScanLine(picture.get(), 15))[1] = 513;
+        for (int frame = 0; frame < 2; ++frame)
+            ASSERT_TRUE(FreeImage_Save(format, picture.get(), GetPath(frame, extension).c_str(), 0));
+        MovieListEntry found;
+        MediaFramePlayback sequence;
+        ASSERT_TRUE(sequence.Probe(GetPath(0, extension), found));
+        PlainScreen plain;
+        sequence.Open(GetPath(0, extension), 1, {&plain}, found);
+        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 1; }));
+        const MediaFrameBuffer buffer = sequence.GetFrameBuffer();
+        ASSERT_EQ(buffer.format, MediaFrameBuffer::Format::BgrHalf) << extension;
+        const auto* const row = reinterpret_cast<const uint16_t*>(
+            buffer.planes[0].data + (buffer.bottomUp ? ptrdiff_t{15} * buffer.planes[0].pitch : 0));
+        EXPECT_EQ(row[0], 0x2000) << "512 / 65535 as a half float";
+        EXPECT_GT(row[3], row[0]) << extension;
+    }
+}
+
 TEST_F(Sequence, FloatsStayAsTheUserWants)
 {
     std::filesystem::create_directories(home / "2024");

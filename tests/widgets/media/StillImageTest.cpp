@@ -31,13 +31,16 @@ protected:
         media.Open(path, 0, {}, entry);
         return media.IsOpen();
     }
-    /// From the upper left corner; 0xrrggbb.
+    /// From the upper left corner; 0xrrggbb, also of greys that are half floats.
     int Pixel(int x, int y) const
     {
         const MediaFrameBuffer buffer = media.GetFrameBuffer();
         const int row = buffer.bottomUp ? buffer.height - 1 - y : y;
         const unsigned char* pixel =
             buffer.planes[0].data + row * buffer.planes[0].pitch + x * BytesPerPixel(buffer.format);
+        if (buffer.format == Format::BgrHalf)
+            return static_cast<int>(std::lround(*reinterpret_cast<const Imath::half*>(pixel) * 255)) *
+                   0x010101;
         return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
     }
 
