@@ -549,14 +549,17 @@ static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
 bool MediaLocator::TakeFile(const MovieListEntry& found)
 {
     bool isTaken = false;
-    RunAndWait([&] {
+    RunAndWait([&, session = controller.weak_from_this()] {
+        const std::shared_ptr<SessionController> open = session.lock();
+        if (!open) // it has ended while a worker looked at the file
+            return;
         SessionState& state = *controller.GetState();
         const MovieIndex movie = found.movieIndex;
         const std::string ownUserId = state.ownUserId.Copy();
         bool isNew = false, hasNewHash = false, isRenderedAgain = false;
         MovieListEntry former, item;
         const auto take = [&](MovieListEntry& stored) {
-            isNew = stored.fullPathFileName.empty();
+            isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
             if (!isNew)
                 return;
             former = stored;
@@ -896,17 +899,25 @@ void MediaLocator::GiveAddedFile(MovieIndex movie)
                  alike.addedLocally && alike.fileMovieIndex == -1) // else a session file has brought both
             added = alike;
     }
-    if (missing && added && GiveFile(missing->movieIndex, added->fullPathFileName))
-        RunAndWait([&] { RemoveAddedTwin(added->movieIndex, missing->movieIndex); });
+    if (missing && added && TakeIfPlayable(*missing, added->fullPathFileName, false))
+        RunAndWait([&, session = controller.weak_from_this()] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                RemoveAddedTwin(*added, *missing);
+        });
 }
 
 /// What somebody has drawn or noted on it, or compares with it, keeps it in the session. GUI thread.
-void MediaLocator::RemoveAddedTwin(MovieIndex added, MovieIndex kept)
+void MediaLocator::RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found)
 {
     SessionState& state = *controller.GetState();
     SessionOperations& operations = controller.GetOperations();
-    const std::optional<MovieListEntry> twin = FindItem(added);
-    if (!twin || !MayChangePlaylist(state) || !twin->linkedHash.empty() ||
+    const MovieIndex added = twin.movieIndex, kept = found.movieIndex;
+    const auto isStillThere = [&](const MovieListEntry& item) {
+        const std::optional<MovieListEntry> now = FindItem(item.movieIndex);
+        return now && now->registrationSerial == item.registrationSerial;
+    };
+    if (!isStillThere(twin) || !isStillThere(found) || !MayChangePlaylist(state) ||
+        !state.playList.GetLockedEntry(added)->linkedHash.empty() ||
         state.GetDisplayStore()->HasContentForMovie(added))
         return;
     for (const PlaylistGroup& group : state.playList.GetGroups())
@@ -922,7 +933,7 @@ void MediaLocator::RemoveAddedTwin(MovieIndex added, MovieIndex kept)
     operations.RemoveMovie(added);
     controller.GetStatusText().SetStatusText("Located " + state.playList.GetEntry(kept).GetDisplayName() +
                                              ": it is the film that you have added as " +
-                                             twin->GetDisplayName() + ".");
+                                             twin.GetDisplayName() + ".");
 }
 
 // -- Files that are given -----------------------------------------------------------------------------------

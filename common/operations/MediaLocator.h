@@ -112,7 +112,7 @@ private:
     void ReadWhole(MovieIndex movie);
     void TakeWholeContent(const MovieListEntry& read, const MediaContent& content);
     void GiveAddedFile(MovieIndex movie);
-    void RemoveAddedTwin(MovieIndex added, MovieIndex kept);
+    void RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,

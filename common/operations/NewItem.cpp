@@ -18,14 +18,16 @@ namespace
 
 /// The fingerprint does not show each change of a film. If the file was written since the session was saved,
 /// it counts as what it was then, with that age, and so is read whole when it is in the session
-/// (MediaLocator::CompareWhole). It may only have been copied anew.
-void CompareWithSaved(MovieListEntry& item, const MediaContent& saved)
+/// (MediaLocator::CompareWhole). It may only have been copied anew: where nothing can tell, its upload stays.
+void CompareWithSaved(MovieListEntry& item, const MediaContent& saved, bool isUploaded)
 {
     MediaCopy& copy = item.copy;
     if (saved.age.written == 0 || saved.hash != copy.hash || !copy.fullHash.empty())
         return;
     const bool isUnchanged = copy.age.written == saved.age.written;
     if (!isUnchanged && !copy.age.IsBefore(saved.age)) {
+        if (isUploaded && saved.fullHash.empty())
+            return;
         copy.age = saved.age;
         copy.fullHash = saved.fullHash;
         return;
@@ -49,7 +51,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
     if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
         item.SetContent(options.GetContent());
-    CompareWithSaved(item, GetSavedCopy(options));
+    CompareWithSaved(item, GetSavedCopy(options), account && !account->url.IsEmpty());
     item.formerContents = options.formerContents;
     item.RememberFormerContent(options.GetContent());
     if (item.copy.hash.empty()) // its disk may be away, or silent

@@ -244,7 +244,7 @@ public:
     SessionFileResult OpenSessionFile(const std::string& path);
     void FinishOpening(); ///< adds them now
     /// The same, and waits for the numbers that the server gives to new items: only then their notes and
-    /// drawings are in the session. A silent server is not waited for.
+    /// drawings are in the session. A silent server is waited for three seconds.
     void AwaitItems();
     /// Adds them now, but does not wait until films that may be copies of the session's were compared with
     /// them: that can take minutes.

@@ -118,7 +118,7 @@ std::string MovieListEntry::GetFullHash()
 {
     if (copy.fullHash.empty())
         copy.fullHash = GetWholeFileHash(fullPathFileName, true);
-    if (HasSharedMedia())
+    if (HasSharedMedia() && !copy.fullHash.empty()) // its disk may be silent
         fullHash = copy.fullHash;
     return copy.fullHash;
 }

@@ -230,6 +230,7 @@ void FramesBefore::Work(const std::stop_token& stop)
             guard.lock();
         decodingTo = -1;
         position = -1; // mostly for want of memory: it is given back, and the other reader goes on alone
+        keptUntil = 0;
         changed.notify_all();
     }
 }

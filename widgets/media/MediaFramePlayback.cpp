@@ -59,7 +59,8 @@ void MediaFramePlayback::TakeToldRate(const MovieListEntry& entry)
 bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
 {
     const RemoteMovieInfo& announced = entry.remoteInfo;
-    const int savedFrames = entry.totalFrames; // by a session file
+    // By a session file. A still picture's layers have been counted as frames when it was opened before.
+    const int savedFrames = entry.durationScale == 1 ? 0 : entry.totalFrames;
     const std::optional<NumberedName> name =
         FindFrameNumber(path, std::max(announced.totalFrames, savedFrames) > 1);
     if (!name)
@@ -74,8 +75,8 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
         for (count = 0; IsReadable(JoinPath(folder, name->MakeName(name->number + count)));)
             ++count;
         // The last ones of a saved session's sequence may not have been copied to this disk yet.
-        if (count > 1 && entry.totalFrames <= mostAnnouncedFrames)
-            count = std::max(count, entry.totalFrames);
+        if (count > 1 && savedFrames <= mostAnnouncedFrames)
+            count = std::max(count, savedFrames);
     }
     if (count < 2)
         return false;

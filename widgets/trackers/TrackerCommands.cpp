@@ -60,8 +60,8 @@ void LeaveOutPublished(std::vector<ExportNote>& notes, const OrderedMovieList& p
             unpublished.push_back(note);
     }
     const auto wantsAgain = [&] {
-        return QuorvaneQuestionBox("You can publish them again, as new notes.",
-                                   "All notes have been exported to " + tracker + " already.", nullptr,
+        return QuorvaneQuestionBox("You can publish them again, as new notes, also those that you left out.",
+                                   "No notes are new since the last export to " + tracker + ".", nullptr,
                                    "Cancel", "Publish Again")
                    .answer == QuorvaneQuestionBox::Second;
     };

@@ -1157,7 +1157,7 @@ TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernightAndOfNoCopy)
         Number(1);
         const std::string line = "MOVIE_HASH;0;16#" + item.hash + ";16#" + ComputeFileSha1(path);
         EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), line) == 1; }));
-        EXPECT_EQ(Item(0).uploaded, std::string("evening") == sound);
+        EXPECT_EQ(Item(0).uploaded, !isCompared || std::string("evening") == sound) << "nothing tells";
         operations.RemoveMovies({0});
     }
 }

@@ -439,7 +439,7 @@ TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
 
     state.GetDisplayStore()->RemoveFrameMarker(first, 3); // nothing new is left
     for (const char* const answer : {"Cancel", "Publish Again"}) {
-        const AnswerDialog again("exported to ftrack already", answer);
+        const AnswerDialog again("last export to ftrack", answer);
         ftrack.ExportNotes();
         EXPECT_TRUE(again.IsDone());
     }
