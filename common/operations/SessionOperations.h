@@ -193,6 +193,8 @@ public:
     void SetMoviePlayRange(int in, int out, bool playOnly); ///< of the current item
     void SetMovieHandles(MovieIndex movie, int in, int out);
     void SetPlaybackRate(MovieIndex movie, float rate);
+    /// Of that image sequence, or of all that are here: their pictures have no rate of their own.
+    void SetSequenceFrameRate(float rate, MovieIndex only = MovieIndex_Invalid);
     void SetLooping(bool looping);
 
     void GoToNextMediaFile();

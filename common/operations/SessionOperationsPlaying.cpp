@@ -162,6 +162,17 @@ void SessionOperations::SetPlaybackRate(MovieIndex movie, float rate)
     Sender().SendPlaybackRateMovie(Room(), movie, rate);
 }
 
+void SessionOperations::SetSequenceFrameRate(float rate, MovieIndex only)
+{
+    OrderedMovieList& playList = State().playList;
+    playList.SetSequenceFrameRate(rate, only);
+    for (const MovieIndex movie : playList.GetPlayList()) {
+        const MovieListEntry item = playList.GetEntry(movie);
+        if (item.mediaKind == MediaKind_ImageSequence && (only == MovieIndex_Invalid || movie == only))
+            Sender().SendMoviePlace(Room(), item, item.remoteInfo.fullPathFileName);
+    }
+}
+
 /// Within a second, which is more than a line takes.
 static bool IsLapEndNear(const SessionState& state)
 {

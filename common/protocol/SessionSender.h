@@ -97,7 +97,7 @@ public:
     void SendMovieUploaded(const std::string& room, MovieIndex movie);
     void SendMovieUnuploaded(const std::string& room, MovieIndex movie);
     void SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry);
-    /// Where the others find the media of which they know everything else.
+    /// Where the others find the media. Everything else about it is what they know, but for a new rate.
     void SendMoviePlace(const std::string& room, const MovieListEntry& entry, const std::string& path);
     /// Nothing without a hash.
     void SendMovieHash(const std::string& room, MovieIndex movie, const std::string& hash,

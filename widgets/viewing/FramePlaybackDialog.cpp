@@ -1,6 +1,8 @@
 #include "widgets/viewing/FramePlaybackDialog.h"
 
 #include "common/foundations/Text.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -60,14 +62,15 @@ FramePlaybackDialog::FramePlaybackDialog(SessionFrame& frame) : ToolWindow(frame
     FitAndCentre();
 }
 
-/// Reels of one session may run at different rates. Off line the window is about that of the shown sequence,
-/// which may be that of its session file. Else it is about the user's own, for sequences that are added.
+/// Reels of one session may run at different rates. The window is about that of the shown sequence, for
+/// everybody. Else, and for guests who may not control, it is about the user's own, for sequences that are
+/// added.
 static MovieIndex FindShownSequence(const SessionState& state)
 {
     const MovieIndex shown = state.currentMovieIndex;
     const LockedEntry item = state.playList.GetLockedEntry(shown);
     const bool hasRate = item->mediaKind == MediaKind_ImageSequence && item->framesPerSecond >= 1;
-    return state.IsOffline() && hasRate ? shown : MovieIndex_Invalid;
+    return MayControl(state) && hasRate ? shown : MovieIndex_Invalid;
 }
 
 /// One may go on to the next reel before the rate is chosen. What else was typed here stays.
@@ -93,7 +96,7 @@ void FramePlaybackDialog::UpdateRate()
     rate->SetSelection(static_cast<int>(std::ranges::find(rates, shownRate) - rates.begin()));
 
     forOthers->SetValue(false);
-    forOthers->Enable(State().IsOffline()); // else the others have been told another one
+    forOthers->Enable(MayControl(State()));
 }
 
 void FramePlaybackDialog::UpdateControls()
@@ -131,9 +134,9 @@ void FramePlaybackDialog::OnOk()
         static_cast<FloatRenderType>(floatingPoint->GetSelection());
     preferences->FramePlaybackRegEX = typed;
     preferences.Save();
-    if (isRateChosen && State().IsOffline() && (isForAll || shownSequence != MovieIndex_Invalid))
-        State().playList.SetSequenceFrameRate(static_cast<float>(framesPerSecond),
-                                              isForAll ? MovieIndex_Invalid : shownSequence);
+    if (isRateChosen && MayControl(State()) && (isForAll || shownSequence != MovieIndex_Invalid))
+        Operations().SetSequenceFrameRate(static_cast<float>(framesPerSecond),
+                                          isForAll ? MovieIndex_Invalid : shownSequence);
     Hide();
 
     // Media reads these settings when it is opened.

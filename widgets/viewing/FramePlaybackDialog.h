@@ -8,7 +8,8 @@
 class wxSpinCtrl;
 class wxTextCtrl;
 
-/// The preferences for sequences of numbered pictures. Nothing changes before "OK", and nothing is sent.
+/// The preferences for sequences of numbered pictures, and the rate of those that are here, which everybody
+/// gets. Nothing changes before "OK".
 class FramePlaybackDialog : public ToolWindow
 {
 public:

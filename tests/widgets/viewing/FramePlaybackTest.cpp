@@ -59,6 +59,37 @@ TEST_F(FramePlaybackSettings, ASequenceKeepsItsRateUntilAnotherOneIsChosen)
     EXPECT_FALSE(state.IsSaved()) << "the file would bring the former rate back";
 }
 
+/// Renders for a show of 50 frames a second were added by somebody who works with 24.
+TEST_F(FramePlaybackSettings, AnotherRateIsEverybodysUnlessAGuestMayNotControl)
+{
+    AddCard(0, 0x808080);
+    SessionState& state = *controller->GetState();
+    state.playList.ChangeEntry(0, [](MovieListEntry& item) {
+        item.mediaKind = MediaKind_ImageSequence;
+        item.framesPerSecond = 24;
+        item.remoteInfo = {0, 64, 36, 100, 1000, 1, 24};
+        item.remoteInfo.fullPathFileName = "/theirs/a.0001.png";
+    });
+    const auto choose = [&](const wxString& shown, const char* rate) {
+        wxWindow& dialog = Open(Command_FramePlayback, "Frame Playback");
+        EXPECT_EQ(Find<wxChoice>(dialog, "Frame rate:").GetStringSelection(), shown);
+        ChooseItem(Find<wxChoice>(dialog, "Frame rate:"), rate);
+        TakeLines();
+        Click(FindButton(dialog, "OK"));
+        WaitFor([&] { return !dialog.IsShown(); });
+        return TakeLines();
+    };
+    EXPECT_THAT(choose(wxS("24 FPS"), "50 FPS"),
+                testing::Contains(testing::MatchesRegex(
+                    "MOVIE_INFO_V21;0;64;36;100;1000;1;50\\.0*;.*/theirs/a\\.0001\\.png.*")));
+    EXPECT_EQ(GetItem(0).framesPerSecond, 50);
+
+    state.isOwner = false;
+    state.guestsLocked = true;
+    EXPECT_THAT(choose(wxS("50 FPS"), "12 FPS"), testing::IsEmpty()) << "that is the guest's own";
+    EXPECT_EQ(GetItem(0).framesPerSecond, 50);
+}
+
 /// Slides change each second; the settings file has such rates.
 TEST_F(FramePlaybackSettings, TheUsersOwnRateCanBeChosenForASequenceWithAnother)
 {
