@@ -111,15 +111,16 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     return found;
 }
 
-std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern)
+std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern,
+                                                      int frameCount)
 {
     const std::string fileName = GetFileNameFromPath(path);
-    const auto hasSecondFile = [folder = GetParentDirectory(path)](const std::optional<NumberedName>& name) {
-        return name && IsReadable(JoinPath(folder, name->MakeName(name->number + 1)));
-    };
     const std::optional<NumberedName> own = FindFrameNumber(fileName, pattern);
-    if (hasSecondFile(own))
-        return own;
     const std::optional<NumberedName> other = FindFrameNumber(fileName, "[0-9]");
-    return !own || hasSecondFile(other) ? other : own;
+    const auto hasFrame = [folder = GetParentDirectory(path)](const NumberedName& name, int frame) {
+        return IsReadable(JoinPath(folder, name.MakeName(name.number + frame)));
+    };
+    // The frames may also be missing here, and what has other digits may be a picture's other channels.
+    const bool isOther = own && other && !hasFrame(*own, 1) && hasFrame(*other, std::max(frameCount, 2) - 1);
+    return own && !isOther ? own : other;
 }

@@ -19,5 +19,6 @@ struct NumberedName {
 std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern);
 
 /// The same for the first file of a sequence that somebody else has added, perhaps with another pattern.
-/// Where the user's own leads to no second file, any digits may be the number.
-std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern);
+/// Where the user's own leads to no second file, and other digits to the last one, these are the number.
+std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern,
+                                                      int frameCount);

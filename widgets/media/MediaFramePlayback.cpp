@@ -32,11 +32,11 @@ MediaFramePlayback::~MediaFramePlayback()
 
 // -- The files
 
-/// In a new sequence the user's pattern alone decides what the number is.
-static std::optional<NumberedName> FindFrameNumber(const std::string& path, bool isKnownSequence)
+/// In a new sequence, whose length is not known, the user's pattern alone decides what the number is.
+static std::optional<NumberedName> FindFrameNumber(const std::string& path, int knownFrames)
 {
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    return isKnownSequence ? FindFrameNumberOfSequence(path, pattern)
+    return knownFrames > 1 ? FindFrameNumberOfSequence(path, pattern, knownFrames)
                            : FindFrameNumber(GetFileNameFromPath(path), pattern);
 }
 
@@ -62,7 +62,7 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     // By a session file. A still picture's layers have been counted as frames when it was opened before.
     const int savedFrames = entry.durationScale == 1 ? 0 : entry.totalFrames;
     const std::optional<NumberedName> name =
-        FindFrameNumber(path, std::max(announced.totalFrames, savedFrames) > 1);
+        FindFrameNumber(path, std::max(announced.totalFrames, savedFrames));
     if (!name)
         return false;
     const std::string folder = GetParentDirectory(path);
@@ -230,7 +230,7 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
     pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * BytesPerPixel(format));
 
     std::vector<std::string> paths;
-    if (const std::optional<NumberedName> name = FindFrameNumber(path, true)) {
+    if (const std::optional<NumberedName> name = FindFrameNumber(path, entry.totalFrames)) {
         const std::string folder = GetParentDirectory(path);
         for (int index = 0; index < entry.totalFrames; ++index)
             paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));

@@ -2,14 +2,16 @@
 
 #include "Resources/EmbeddedFiles.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/FrameNumber.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/MovieListEntry.h"
 
 void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const MediaOpenOptions&,
-                                       MovieListEntry&)
+                                       MovieListEntry& entry)
 {
     Close();
     firstPath = path;
+    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
+    name = FindFrameNumberOfSequence(path, pattern, entry.totalFrames);
     loadedFrame = -1;
     const std::unique_ptr<ExrFile> first = ExrFile::Open(path);
     canvas = first ? std::optional(first->GetCanvas()) : std::nullopt;
@@ -18,11 +20,7 @@ void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const
 
 void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
 {
-    if (frame == loadedFrame)
-        return;
-    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    const std::optional<NumberedName> name = FindFrameNumberOfSequence(firstPath, pattern);
-    if (!name)
+    if (frame == loadedFrame || !name)
         return;
     const std::string path = JoinPath(GetParentDirectory(firstPath), name->MakeName(name->number + frame));
     const std::unique_ptr<ExrFile> exr = canvas ? ExrFile::Open(path) : nullptr;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "common/foundations/FrameNumber.h"
 #include "widgets/media/ExrFile.h"
 #include "widgets/media/MediaFreeImageFrame.h"
 
@@ -17,6 +18,7 @@ public:
 
 private:
     std::string firstPath;
-    std::optional<ExrCanvas> canvas; ///< of EXR frames
+    std::optional<NumberedName> name; ///< of the first file
+    std::optional<ExrCanvas> canvas;  ///< of EXR frames
     int loadedFrame = -1;
 };

@@ -528,6 +528,17 @@ TEST_F(Sequence, IsOneForEverybodyWhateverTheirPattern)
     }
 }
 
+/// The second file has not come yet, and the first one's other channels lie beside it.
+TEST_F(Sequence, OtherChannelsAreNotTakenForTheMissingFrames)
+{
+    for (const char* name : {"cell_0001_01.png", "cell_0001_02.png", "cell_0001_03.png"})
+        ASSERT_TRUE(WriteWholeFile(home / name, "picture"));
+    const std::optional<NumberedName> name =
+        FindFrameNumberOfSequence(home / "cell_0001_01.png", "[0-9][0-9][0-9][0-9]", 300);
+    ASSERT_TRUE(name);
+    EXPECT_EQ(name->MakeName(2), "cell_0002_01.png");
+}
+
 /// Microscopes use the lowest 12 bits. Who brightens the picture shall see all of them.
 TEST_F(Sequence, GreysOf16BitsKeepTheirSmallDifferences)
 {
