@@ -1,5 +1,6 @@
 #include "widgets/boxes/FolderChooser.h"
 
+#include "common/foundations/Timing.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
 
@@ -58,9 +59,15 @@ TEST(FolderChooser, ReturnChoosesTheFolderThatWasTyped)
     const auto choose = [&](const std::string& begun, const std::string& letter,
                             const std::string& completed) {
         const InDialog typing([&](wxDialog& dialog) {
-            BeginPath(GTK_DIALOG(dialog.GetHandle()), home / begun);
-            TypeText(letter);
+            const auto type = [&] {
+                BeginPath(GTK_DIALOG(dialog.GetHandle()), home / begun);
+                TypeText(letter);
+                return Stopwatch();
+            };
+            Stopwatch sinceTyped = type();
             WaitFor([&] {
+                if (sinceTyped.GetElapsedMs() > 3000) // now and then the toolkit completes nothing
+                    sinceTyped = type();
                 GtkWidget* const field = gtk_window_get_focus(GTK_WINDOW(dialog.GetHandle()));
                 return GTK_IS_ENTRY(field) && gtk_entry_get_text(GTK_ENTRY(field)) == home / completed;
             });
