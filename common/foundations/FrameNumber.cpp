@@ -121,6 +121,7 @@ std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, c
         return IsReadable(JoinPath(folder, name.MakeName(name.number + frame)));
     };
     // The frames may also be missing here, and what has other digits may be a picture's other channels.
-    const bool isOther = own && other && !hasFrame(*own, 1) && hasFrame(*other, std::max(frameCount, 2) - 1);
+    const bool isOther =
+        own && other && !hasFrame(*own, 1) && hasFrame(*other, std::clamp(frameCount, 2, 100'000) - 1);
     return own && !isOther ? own : other;
 }

@@ -410,11 +410,8 @@ void EndedTransfers::TakeReplacement(const MovieListEntry& item)
         controller.GetStatusText().SetStatusText("The tracker has new pictures of " + item.GetDisplayName() +
                                                  ".");
     };
-    if (item.copy.hash == item.hash) { // only the whole file tells them apart, as the download has
-        MovieListEntry file = item;
-        file.missingFilePath = item.fullPathFileName;
-        return ended(controller.GetLocator().TakeFile(file));
-    }
+    if (item.copy.hash == item.hash) // only the whole file tells them apart, as the download has
+        return ended(controller.GetLocator().TakeFile(item));
     const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(item.movieIndex, ended);
     ended(search == MediaLocator::Search::Found);
 }

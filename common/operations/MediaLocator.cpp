@@ -290,9 +290,9 @@ std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry&
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
 /// have chosen it, with another name and content than the others have. An older one is no new rendering: its
 /// disk has not got the known one yet, or a backup lies there.
-std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item,
-                                                           const std::string& path)
+std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item)
 {
+    const std::string& path = item.missingFilePath;
     const MediaContent content = ReadContent(path);
     const bool isRenderedAgain = !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
     const auto mayBeTaken = [&] {
@@ -303,7 +303,6 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
         return {};
     MovieListEntry file = item;
     file.copy = {content};
-    file.missingFilePath = path;
     if (isRenderedAgain) // an image sequence may have more frames now, and most of them may be still to come
         file.remoteInfo.totalFrames =
             item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
@@ -337,6 +336,8 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
     Preferences::GetInstance()->LastDirectory = folder;
     MovieListEntry chosen = item;
     chosen.copy = {ReadContent(path)};
+    if (!chosen.copy.IsSameAs(item.GetContent()))
+        chosen.totalFrames = 0; // another image sequence may be shorter
     if (!Probe(chosen, path)) {
         prompts.ShowAddMediaFeedback({}, {GetFileNameFromPath(path)});
         return {};
@@ -365,21 +366,13 @@ static std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::s
 }
 
 std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& item,
-                                                       std::set<std::string> folders)
+                                                       const std::set<std::string>& folders)
 {
     if (!item.searchForFile)
         return {};
-    const std::string placeHere = disks.Find(item.missingFilePath);
-    folders.insert(GetParentDirectory(placeHere));
-    if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
-        folders.insert(GetParentDirectory(disks.Find(item.remoteInfo.fullPathFileName)));
-    folders.erase("");
-    const std::set<std::string> answering = SelectFoldersFor(item, std::move(folders));
-    const std::string saved = GetParentDirectory(item.missingFilePath);
-    const bool isHere = placeHere.empty() || (answering.contains(saved) && IsReadableDirectory(saved));
-    const std::string& place = isHere ? item.missingFilePath : placeHere;
-    if (answering.contains(GetParentDirectory(place)))
-        if (std::optional<MovieListEntry> file = FindFormerFile(item, place))
+    const std::set<std::string> answering = SelectFoldersFor(item, folders);
+    if (answering.contains(GetParentDirectory(item.missingFilePath)))
+        if (std::optional<MovieListEntry> file = FindFormerFile(item))
             return file;
     return FindFile(item, answering);
 }
@@ -572,7 +565,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             if (!isNew)
                 return;
             former = stored;
-            const bool isAtItsPlace = found.fullPathFileName == found.missingFilePath;
+            const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
             const bool isNewRendering =
                 isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
             const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked;
@@ -594,9 +587,6 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
         if (!isNew)
             return;
-        if (found.copy.IsSameAs(former.GetContent()))
-            for (const std::string& place : {former.missingFilePath, former.remoteInfo.fullPathFileName})
-                disks.Learn(place, found.fullPathFileName);
         SessionSender& sender = controller.GetSender();
         const std::string& room = controller.GetSessionAddress();
         if (!item.HasDifferingMedia())

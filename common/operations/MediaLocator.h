@@ -2,7 +2,6 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/foundations/JobQueue.h"
-#include "common/operations/DiskPaths.h"
 #include "common/operations/FileMatch.h"
 
 #include <functional>
@@ -118,7 +117,7 @@ private:
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
                                                  const MediaContent& content) const;
-    std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item, const std::string& path);
+    std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
@@ -134,11 +133,11 @@ private:
     void TakeFinding(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, bool byShape);
-    std::optional<MovieListEntry> SearchFile(const MovieListEntry& item, std::set<std::string> folders);
+    std::optional<MovieListEntry> SearchFile(const MovieListEntry& item,
+                                             const std::set<std::string>& folders);
     std::set<std::string> GetUsualFolders() const;
 
     SessionController& controller;
-    DiskPaths disks;
     struct RunningSearch {
         std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
         std::string hash, fullHash; ///< of what is looked for

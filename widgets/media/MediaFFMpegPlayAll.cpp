@@ -39,6 +39,7 @@ bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)
             entry.width = item.width;
             entry.height = item.height;
             entry.framesPerSecond = item.framesPerSecond;
+            entry.isNonDrop = item.isNonDrop;
         }
         for (int frame = 0; frame < item.totalFrames; ++frame)
             times.push_back(std::llround(end + readable.GetFrameTime(frame)));

@@ -177,43 +177,6 @@ TEST_F(Locating, WhatWasSavedIsFoundWhenItsDiskComesBackLate)
     }
 }
 
-/// Each artist has a path of their own to the shared disk, and a film was rendered again overnight.
-TEST_F(Locating, ANewRenderingIsFoundOnASharedDiskThatHasAnotherPathHere)
-{
-    using namespace std::chrono_literals;
-    state.phase = SessionPhase::Local;
-    const std::string names[] = {"comp/0010.mov", "comp/0020.mov", "edit/0030.mov", "edit/0040.mov"};
-    SessionSnapshot saved;
-    for (int i = 0; i < 4; ++i) {
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(home.Put("theirs/films/" + names[i], "64 48 " + std::to_string(100 + i)));
-        item.ComputeHash();
-        item.copy.age.placed += i == 3 ? 7200 : 0; // this disk has not got the saved one yet
-        item.copy.age.written += i == 3 ? 7200 : 0;
-    }
-    home.Put("evening.qvj", WriteSessionXml(saved));
-    std::filesystem::create_directories(home / "here");
-    std::filesystem::rename(home / "theirs/films", home / "here/films");
-    for (const int rendered : {1, 2, 3}) {
-        const std::string path =
-            home.Put("here/films/" + names[rendered], "64 48 16" + std::to_string(rendered));
-        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
-    }
-
-    operations.OpenSessionFile(home / "evening.qvj");
-    operations.FinishOpening();
-    std::vector<MovieIndex> movies = state.playList.GetPlayList();
-    movies.erase(movies.begin(), movies.end() - 4);
-    EXPECT_EQ(Locate(movies[1], {home / "here/films/comp"}), "") << "it could be another film of that name";
-    ASSERT_EQ(Locate(movies[0], {home / "here/films/comp"}), home / "here/films/comp/0010.mov");
-    for (const int rendered : {1, 2}) {
-        const std::string path = home / ("here/films/" + names[rendered]);
-        EXPECT_EQ(Locate(movies[rendered], {}), path);
-        EXPECT_EQ(Item(movies[rendered]).hash, ComputeFileFingerprint(path)) << "everybody's media now";
-    }
-    EXPECT_EQ(Locate(movies[3], {}), "") << "an older film is no new rendering";
-}
-
 TEST_F(Locating, FindsFilesByTheirContent)
 {
     SetContent(0, clip);
