@@ -7,6 +7,7 @@
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
+#include "common/session/WholeFileHashes.h"
 
 /// False also while a slow disk is still being searched.
 static bool LocateMember(SessionController& controller, MovieIndex member)
@@ -37,10 +38,14 @@ std::string NameSequenceMember(SessionController& controller, MovieIndex movie)
     OrderedMovieList& playList = controller.GetState()->playList;
     playList.ChangeEntry(movie, &MovieListEntry::UpdateSequenceCrc, EntryChange::Incidental);
     const std::string name = playList.GetNameInSequences(movie);
-    MovieListEntry item = playList.GetEntry(movie);
+    const MovieListEntry item = playList.GetEntry(movie);
     if (!name.empty() || item.fullPathFileName.empty() || !item.HasSharedMedia())
         return name;
-    const std::string fullHash = WaitForDisk([&item] { return item.GetFullHash(); });
+    const std::string& known = item.copy.fullHash;
+    const std::string fullHash =
+        known.empty() ? WaitForDisk([&item] { return GetWholeFileHash(item.fullPathFileName); }) : known;
+    if (fullHash.empty())
+        return name;
     const auto learn = [&](MovieListEntry& stored) { stored.fullHash = fullHash; };
     playList.ChangeEntry(movie, learn, EntryChange::Incidental);
     controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item.hash, fullHash);
