@@ -361,12 +361,14 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
         item.copy.differsUnasked = isFormer || wasTold;
         TakeDownload(item, false);
     } else {
-        ShowInTurn([this, item, path, stream] {
+        ShowInTurn([this, item, stream] {
             const auto isWaiting = [&] {
                 return state.playList.IsMovieIndexValid(item.movieIndex) &&
                        state.playList.GetEntry(item.movieIndex).transferStream == stream;
             };
-            if (isWaiting() && controller.GetView().Prompts().ConfirmDifferentContent(item, path, true) &&
+            ISessionPrompts& prompts = controller.GetView().Prompts();
+            if (isWaiting() &&
+                prompts.ConfirmDifferentContent(item, true, false) != DifferentContent::Refused &&
                 isWaiting())
                 TakeDownload(item, false);
         });
@@ -396,13 +398,7 @@ void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
 /// too.
 void EndedTransfers::TakeReplacement(const MovieListEntry& item)
 {
-    const auto change = [&](MovieListEntry& stored) {
-        stored.fullPathFileName.clear();
-        stored.missingFilePath = item.fullPathFileName;
-        stored.copy = {stored.GetContent()};
-        stored.searchForFile = true;
-    };
-    state.playList.ChangeEntry(item.movieIndex, change, EntryChange::Incidental);
+    controller.GetLocator().ExpectRendering(item.movieIndex, item.fullPathFileName);
     const auto ended = [this, item](bool isFound) {
         if (!isFound)
             return;

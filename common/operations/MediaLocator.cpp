@@ -287,6 +287,11 @@ std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry&
     return {};
 }
 
+static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& content)
+{
+    return !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
+}
+
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
 /// have chosen it, with another name and content than the others have. An older one is no new rendering: its
 /// disk has not got the known one yet, or a backup lies there.
@@ -294,16 +299,22 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
 {
     const std::string& path = item.missingFilePath;
     const MediaContent content = ReadContent(path);
-    const bool isRenderedAgain = !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
     const auto mayBeTaken = [&] {
         return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
                !FindOtherOwner(item, path, content) && !IsBeingWritten(path);
     };
-    if (content.hash.empty() || (isRenderedAgain && !mayBeTaken()))
+    if (content.hash.empty() || (IsRenderedAgain(item, content) && !mayBeTaken()))
         return {};
+    return ProbeAtItsPlace(item, content);
+}
+
+std::optional<MovieListEntry> MediaLocator::ProbeAtItsPlace(const MovieListEntry& item,
+                                                            const MediaContent& content) const
+{
+    const std::string& path = item.missingFilePath;
     MovieListEntry file = item;
     file.copy = {content};
-    if (isRenderedAgain) // an image sequence may have more frames now, and most of them may be still to come
+    if (IsRenderedAgain(item, content)) // an image sequence may have more frames, most of them still to come
         file.remoteInfo.totalFrames =
             item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
     return Probe(file, path) ? std::optional(std::move(file)) : std::nullopt;
@@ -342,10 +353,30 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
         prompts.ShowAddMediaFeedback({}, {GetFileNameFromPath(path)});
         return {};
     }
-    if (!item.hash.empty() && !HasSamePictures(item, chosen) && !HasContentOf(item, path, chosen.copy.hash) &&
-        !prompts.ConfirmDifferentContent(item, path, false))
+    const bool isKnown =
+        item.hash.empty() || HasSamePictures(item, chosen) || HasContentOf(item, path, chosen.copy.hash);
+    return isKnown ? chosen : AskAboutContent(item, chosen);
+}
+
+/// Only the user knows whether it is a proxy, or has been rendered again on a shared disk that has another
+/// path here.
+std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry& item,
+                                                            const MovieListEntry& chosen)
+{
+    const std::string& path = chosen.fullPathFileName;
+    const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) &&
+                          !chosen.copy.age.IsBefore(item.age) && MayChangePlaylist(*controller.GetState());
+    const DifferentContent answer =
+        controller.GetView().Prompts().ConfirmDifferentContent(item, false, mayBeNew);
+    if (answer == DifferentContent::Refused)
         return {};
-    return chosen;
+    const std::optional<MovieListEntry> now = FindItem(item.movieIndex);
+    const bool isAsBefore =
+        now && now->fullPathFileName.empty() && now->GetContent().IsSameAs(item.GetContent());
+    if (answer == DifferentContent::OnlyForThisUser || !isAsBefore)
+        return chosen;
+    ExpectRendering(item.movieIndex, path);
+    return ProbeAtItsPlace(*FindItem(item.movieIndex), chosen.copy);
 }
 
 std::set<std::string> MediaLocator::GetUsualFolders() const
@@ -767,6 +798,17 @@ void MediaLocator::TakeShownRenderings()
     TakeNewRenderings(shown);
     for (const MovieIndex movie : shown)
         CompareWhole(movie);
+}
+
+void MediaLocator::ExpectRendering(MovieIndex movie, const std::string& path)
+{
+    const auto expect = [&](MovieListEntry& item) {
+        item.fullPathFileName.clear();
+        item.missingFilePath = path;
+        item.copy = {item.GetContent()};
+        item.searchForFile = true;
+    };
+    controller.GetState()->playList.ChangeEntry(movie, expect, EntryChange::Incidental);
 }
 
 void MediaLocator::FollowRendering(MovieIndex movie)

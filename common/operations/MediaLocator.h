@@ -90,6 +90,9 @@ public:
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.
     void TakeNewRenderings(const std::vector<MovieIndex>& movies);
     void TakeShownRenderings(); ///< the same for the current item, of a sequence for its films
+    /// Everybody's media was rendered again to that place: once the item takes what lies there, everybody has
+    /// it.
+    void ExpectRendering(MovieIndex movie, const std::string& path);
     /// A colleague has told that the item's media is another now. The file here may be it, or lie elsewhere.
     /// If there is none, the former one stays, and everybody can see that. GUI thread.
     void FollowRendering(MovieIndex movie);
@@ -118,6 +121,8 @@ private:
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
                                                  const MediaContent& content) const;
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
+    std::optional<MovieListEntry> ProbeAtItsPlace(const MovieListEntry& item,
+                                                  const MediaContent& content) const;
     bool HasAnnouncedShape(const MovieListEntry& item) const;
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
@@ -132,6 +137,7 @@ private:
     void Compare(FileMatch& match, std::vector<MovieListEntry> items);
     void TakeFinding(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
+    std::optional<MovieListEntry> AskAboutContent(const MovieListEntry& item, const MovieListEntry& chosen);
     bool TakeIfPlayable(MovieListEntry item, const std::string& path, bool byShape);
     std::optional<MovieListEntry> SearchFile(const MovieListEntry& item,
                                              const std::set<std::string>& folders);

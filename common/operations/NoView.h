@@ -51,7 +51,10 @@ public:
     LocateBehaviour AskLocateBehaviour() override { return LocateBehaviour::Cancelled; }
     bool ChooseSearchFolder(std::string&) override { return false; }
     std::string AskForMovieFile(const MovieListEntry&, std::string&) override { return ""; }
-    bool ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool) override { return false; }
+    DifferentContent ConfirmDifferentContent(const MovieListEntry&, bool, bool) override
+    {
+        return DifferentContent::Refused;
+    }
     void ShowAddMediaFeedback(const std::vector<std::string>&, const std::vector<std::string>&) override {}
     void ReportMissingScript(const std::string&) override {}
 };

@@ -98,17 +98,27 @@ std::string WidgetsSessionState::AskForMovieFile(const MovieListEntry& entry, st
     return path;
 }
 
-bool WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry& entry, const std::string&,
-                                                  bool downloaded)
+DifferentContent WidgetsSessionState::ConfirmDifferentContent(const MovieListEntry& entry, bool downloaded,
+                                                              bool mayBeNew)
 {
     const std::string message =
         entry.fileName + "\n\nThe file you have " + (downloaded ? "downloaded" : "selected") +
         " appears to have different content to the file in the playlist.\n"
         "Are you sure you want to use this file?\n\n"
-        "Please note that correct behaviour cannot be guaranteed if you use this file.";
-    return QuorvaneQuestionBox(message, "Different file content detected", GetWindowInUse(frame),
-                               "Don't Use File", "Use File")
-               .answer == QuorvaneQuestionBox::Second;
+        "Please note that correct behaviour cannot be guaranteed if you use this file." +
+        (mayBeNew ? "\n\nIf it was rendered again, choose \"New Version\": it replaces the former one for "
+                    "everybody."
+                  : "");
+    switch (QuorvaneQuestionBox(message, "Different file content detected", GetWindowInUse(frame),
+                                "Don't Use File", "Use File", mayBeNew ? "New Version" : "")
+                .answer) {
+    case QuorvaneQuestionBox::Second:
+        return DifferentContent::OnlyForThisUser;
+    case QuorvaneQuestionBox::Third:
+        return DifferentContent::NewForEverybody;
+    default:
+        return DifferentContent::Refused;
+    }
 }
 
 void WidgetsSessionState::ShowAddMediaFeedback(const std::vector<std::string>& present,

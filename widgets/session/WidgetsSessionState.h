@@ -16,8 +16,8 @@ public:
     LocateBehaviour AskLocateBehaviour() override;
     bool ChooseSearchFolder(std::string& folder) override;
     std::string AskForMovieFile(const MovieListEntry& entry, std::string& folder) override;
-    bool ConfirmDifferentContent(const MovieListEntry& entry, const std::string& path,
-                                 bool downloaded) override;
+    DifferentContent ConfirmDifferentContent(const MovieListEntry& entry, bool downloaded,
+                                             bool mayBeNew) override;
     void ShowAddMediaFeedback(const std::vector<std::string>& present,
                               const std::vector<std::string>& notAdded) override;
     void ReportMissingScript(const std::string& name) override;

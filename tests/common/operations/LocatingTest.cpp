@@ -361,7 +361,7 @@ TEST_F(Locating, AsksForTheFileWithoutHoldingALock)
     view.chosenFile = home / "there/mine.mov";
     EXPECT_EQ(Locate(0, {}, true), "") << "it has other content, and the user does not want that";
     EXPECT_THAT(Sent(), IsEmpty());
-    view.confirms = true;
+    view.differentContent = DifferentContent::OnlyForThisUser;
     EXPECT_EQ(Locate(0, {}, true), view.chosenFile);
     EXPECT_NE(Item(0).copy.hash, Item(0).hash);
 

@@ -215,6 +215,43 @@ TEST_F(RenderedAgain, GoesToTheItemThatLacksItAndNotToTheFormerCutThatLayThere)
     }
 }
 
+/// Each artist has a path of their own to the shared disk.
+TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSaysSo)
+{
+    struct Case {
+        const char* what;
+        std::string name;
+        double age;
+        bool mayChange, becomesEverybodys;
+    };
+    const Case cases[] = {{"an older one", "a", 7200, true, false},
+                          {"another version", "b", 0, true, false},
+                          {"shown by a guest of a locked session", "a", 0, false, false},
+                          {"a new one", "a", 0, true, true}};
+    view.differentContent = DifferentContent::NewForEverybody;
+    const std::string former = Item(0).hash;
+    std::filesystem::remove(path);
+    for (const auto& [what, name, age, mayChange, becomesEverybodys] : cases) {
+        SCOPED_TRACE(what);
+        using namespace std::chrono_literals;
+        view.chosenFile = home.Put("Volumes/films/" + name, after);
+        std::filesystem::last_write_time(view.chosenFile, std::filesystem::file_time_type::clock::now() - 1h);
+        Item(0).age = GetFileAge(view.chosenFile);
+        Item(0).age.placed += age;
+        Item(0).age.written += age;
+        state.isOwner = mayChange;
+        state.guestsLocked = !mayChange;
+        Clear();
+        EXPECT_EQ(controller.GetLocator().LocateMovie(0, {}, true), becomesEverybodys);
+        EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    }
+    EXPECT_EQ(Item(0).fullPathFileName, view.chosenFile);
+    EXPECT_EQ(Item(0).hash, ComputeFileFingerprint(view.chosenFile));
+    EXPECT_EQ(Item(0).GetLastPlayFrame(), 167) << "all of it was played before";
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + Item(0).hash)));
+    EXPECT_NE(Item(0).hash, former);
+}
+
 TEST_F(RenderedAgain, ReachesTheRoomOfASessionThatWasPreparedAlone)
 {
     Render(after);

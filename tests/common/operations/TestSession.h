@@ -52,11 +52,12 @@ public:
         onQuestion();
         return chosenFile;
     }
-    bool ConfirmDifferentContent(const MovieListEntry&, const std::string&, bool) override
+    DifferentContent ConfirmDifferentContent(const MovieListEntry&, bool, bool mayBeNew) override
     {
         calls.push_back("ConfirmDifferentContent");
         onQuestion();
-        return confirms;
+        const bool isOffered = mayBeNew || differentContent != DifferentContent::NewForEverybody;
+        return isOffered ? differentContent : DifferentContent::Refused;
     }
     void ShowAddMediaFeedback(const std::vector<std::string>&,
                               const std::vector<std::string>& notAdded) override
@@ -70,7 +71,7 @@ public:
     std::vector<SessionChange> changes;
     std::vector<std::string> calls;
     std::string status, chosenFile, chosenFolder;
-    bool confirms = false;
+    DifferentContent differentContent = DifferentContent::Refused; ///< the answer
     LocateBehaviour locateBehaviour = LocateBehaviour::Cancelled;
     std::function<void()> onQuestion = [] {};
 };

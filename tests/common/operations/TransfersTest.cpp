@@ -323,7 +323,7 @@ TEST_F(TransferTest, OtherContentIsAskedAboutOnce)
     EXPECT_EQ(Item(0).fullPathFileName, "");
     EXPECT_THAT(Sent(), IsEmpty());
 
-    view.confirms = true;
+    view.differentContent = DifferentContent::OnlyForThisUser;
     Download(0);
     Receive(film);
     EXPECT_EQ(Item(0).fullPathFileName, streams.back()->files[0].localPath);
@@ -344,7 +344,7 @@ TEST_F(TransferTest, QuestionsAboutDownloadsComeOneAfterTheOther)
         Download(movie);
     for (const auto& stream : streams)
         home.Put("downloads/" + GetFileNameFromPath(stream->files[0].localPath), film);
-    view.confirms = true;
+    view.differentContent = DifferentContent::OnlyForThisUser;
     int open = 0;
     view.onQuestion = [&] {
         EXPECT_EQ(++open, 1);
