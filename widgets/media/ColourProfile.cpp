@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <future>
+#include <limits>
 #include <memory>
 #include <vector>
 
@@ -25,19 +26,60 @@ Profile Open(const FIICCPROFILE& file, cmsColorSpaceSignature colours)
 }
 
 /// The screen's number for light in steps of 1/65535.
-const std::vector<unsigned char>& GetScreenNumbers()
+template <class Sample> const std::vector<Sample>& GetScreenNumbers()
 {
-    static const std::vector<unsigned char> numbers = [] {
-        std::vector<unsigned char> made(65536);
+    static const std::vector<Sample> numbers = [] {
+        std::vector<Sample> made(65536);
         for (size_t i = 0; i < made.size(); ++i) {
             const double light = static_cast<double>(i) / 65535;
             const double value =
                 light <= 0.0031308 ? 12.92 * light : 1.055 * std::pow(light, 1 / 2.4) - 0.055;
-            made[i] = static_cast<unsigned char>(std::lround(value * 255));
+            made[i] = static_cast<Sample>(std::lround(value * std::numeric_limits<Sample>::max()));
         }
         return made;
     }();
     return numbers;
+}
+
+using Light = std::array<float, 4>;
+
+const Light& GetLight(const std::array<Light, 256>& channel, BYTE number)
+{
+    return channel[number];
+}
+
+Light GetLight(const std::array<Light, 256>& channel, uint16_t number)
+{
+    constexpr unsigned step = 65535 / 255;
+    const Light& below = channel[number / step];
+    const Light& above = channel[(number + step - 1) / step];
+    const float share = static_cast<float>(number % step) / step;
+    Light light;
+    for (size_t i = 0; i < light.size(); ++i)
+        light[i] = below[i] + (above[i] - below[i]) * share;
+    return light;
+}
+
+/// The places are those of red, green and blue in a pixel of so many samples.
+template <class Sample> void ApplyToSamples(const std::array<std::array<Light, 256>, 3>& light,
+                                            FIBITMAP* picture, const std::array<size_t, 3>& places,
+                                            size_t samples)
+{
+    const Sample* const numbers = GetScreenNumbers<Sample>().data();
+    const unsigned width = FreeImage_GetWidth(picture);
+    for (unsigned y = 0; y < FreeImage_GetHeight(picture); ++y) {
+        auto* pixel = reinterpret_cast<Sample*>(FreeImage_GetScanLine(picture, static_cast<int>(y)));
+        for (unsigned x = 0; x < width; ++x, pixel += samples) {
+            const auto& red = GetLight(light[0], pixel[places[0]]);
+            const auto& green = GetLight(light[1], pixel[places[1]]);
+            const auto& blue = GetLight(light[2], pixel[places[2]]);
+            std::array<int, 4> sum{};
+            for (size_t i = 0; i < sum.size(); ++i)
+                sum[i] = static_cast<int>(std::clamp(red[i] + green[i] + blue[i], 0.0f, 65535.0f));
+            for (size_t i = 0; i < places.size(); ++i)
+                pixel[places[i]] = numbers[static_cast<size_t>(sum[i])];
+        }
+    }
 }
 
 /// From inks to the screen; empty without a sound profile of inks.
@@ -103,23 +145,20 @@ std::optional<ColourProfile> ColourProfile::Read(const FIICCPROFILE& file)
     return difference > noticeable ? std::optional(profile) : std::nullopt;
 }
 
-void ColourProfile::Apply(FIBITMAP* picture) const
+bool ColourProfile::Apply(FIBITMAP* picture) const
 {
-    const unsigned char* const numbers = GetScreenNumbers().data();
-    const unsigned width = FreeImage_GetWidth(picture);
-    for (unsigned y = 0; y < FreeImage_GetHeight(picture); ++y) {
-        BYTE* pixel = FreeImage_GetScanLine(picture, static_cast<int>(y));
-        for (unsigned x = 0; x < width; ++x, pixel += 3) {
-            const auto& red = light[0][pixel[FI_RGBA_RED]];
-            const auto& green = light[1][pixel[FI_RGBA_GREEN]];
-            const auto& blue = light[2][pixel[FI_RGBA_BLUE]];
-            std::array<int, 4> sum{};
-            for (size_t i = 0; i < sum.size(); ++i)
-                sum[i] = static_cast<int>(std::clamp(red[i] + green[i] + blue[i], 0.0f, 65535.0f));
-            pixel[FI_RGBA_RED] = numbers[static_cast<size_t>(sum[0])];
-            pixel[FI_RGBA_GREEN] = numbers[static_cast<size_t>(sum[1])];
-            pixel[FI_RGBA_BLUE] = numbers[static_cast<size_t>(sum[2])];
-        }
+    switch (FreeImage_GetImageType(picture)) {
+    case FIT_BITMAP:
+        ApplyToSamples<BYTE>(light, picture, {FI_RGBA_RED, FI_RGBA_GREEN, FI_RGBA_BLUE}, 3);
+        return true;
+    case FIT_RGB16:
+        ApplyToSamples<uint16_t>(light, picture, {0, 1, 2}, 3);
+        return true;
+    case FIT_RGBA16:
+        ApplyToSamples<uint16_t>(light, picture, {0, 1, 2}, 4);
+        return true;
+    default:
+        return false;
     }
 }
 

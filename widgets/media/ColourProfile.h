@@ -18,7 +18,8 @@ struct ColourProfile {
     /// Nothing for damaged profiles, those of printers and scanners, and those with the screen's own
     /// primaries: what was taken from a film tells the film's curve, and would no longer look like it.
     static std::optional<ColourProfile> Read(const FIICCPROFILE& file);
-    void Apply(FIBITMAP* picture) const; ///< of 24 bits a pixel
+    /// To colours of 8 or 16 bits a channel; false for any other picture.
+    bool Apply(FIBITMAP* picture) const;
 };
 
 bool IsInInks(FIBITMAP* bitmap); ///< cyan, magenta, yellow and black

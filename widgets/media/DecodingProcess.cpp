@@ -307,8 +307,10 @@ ImageFile DecodingProcess::Decode(const DecodingOrder& order)
         !Transfer(read, connection, &head, sizeof(head)))
         return {};
     hasGivenUp = head.hasGivenUp;
-    if (!IsSaneSize(head.width, head.height) || (head.type != FIT_BITMAP && head.type != FIT_UINT16 &&
-                                                 head.type != FIT_RGBF && head.type != FIT_RGBAF))
+    constexpr FREE_IMAGE_TYPE displayable[] = {FIT_BITMAP, FIT_UINT16, FIT_RGB16,
+                                               FIT_RGBA16, FIT_RGBF,   FIT_RGBAF};
+    if (!IsSaneSize(head.width, head.height) ||
+        std::ranges::find(displayable, head.type) == std::end(displayable))
         return {};
     Image picture(FreeImage_AllocateT(head.type, head.width, head.height, 24, FI_RGBA_RED_MASK,
                                       FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));

@@ -15,12 +15,28 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstring>
 #include <fstream>
-#include <vector>
 
 static constexpr int thumbnailSize = 256;
 [[maybe_unused]] static const bool filmScansAreKnown = RegisterFilmScans();
+
+// Of an integer from black to white.
+static unsigned char ToByte(uint16_t value)
+{
+    return static_cast<unsigned char>((value * 255U + 32767) / 65535);
+}
+
+static uint16_t ToHalf(uint16_t value)
+{
+    constexpr int lesserExponent = (127 - 15) << 23; // than in a float
+    constexpr int lostBits = 23 - 10;
+    const auto bits = std::bit_cast<int32_t>(static_cast<float>(int{value}) * (1 / 65535.0f));
+    const bool isTooDark = value < 4; // for the usual way to write them
+    return static_cast<uint16_t>(isTooDark ? value << 8
+                                           : (bits - lesserExponent + (1 << (lostBits - 1))) >> lostBits);
+}
 
 namespace
 {
@@ -214,54 +230,63 @@ ImageFile ReadMainLayer(const std::unique_ptr<ExrFile>& file)
     return {file ? file->ReadLayer(file->GetMainLayer()) : nullptr, FIF_EXR};
 }
 
+template <class Pixel> auto GetBlueGreenRed(const Pixel& pixel)
+{
+    return std::array{pixel.blue, pixel.green, pixel.red};
+}
+
+std::array<uint16_t, 3> GetBlueGreenRed(uint16_t grey)
+{
+    return {grey, grey, grey};
+}
+
 template <class Pixel> void RowToRgb8(const BYTE* source, BYTE* target, unsigned width)
 {
     const auto* pixels = reinterpret_cast<const Pixel*>(source);
-    for (unsigned x = 0; x < width; ++x, target += 3) {
-        target[FI_RGBA_RED] = ToByte(pixels[x].red);
-        target[FI_RGBA_GREEN] = ToByte(pixels[x].green);
-        target[FI_RGBA_BLUE] = ToByte(pixels[x].blue);
+    for (unsigned x = 0; x < width; ++x) {
+        for (const auto sample : GetBlueGreenRed(pixels[x]))
+            *target++ = ToByte(sample);
     }
 }
 
-template <class Pixel> void RowToHalf(const BYTE* source, BYTE* target, unsigned width)
+/// At the usual level it would take three times as long, which sequences with 16 bits would show.
+template <class Pixel>
+[[gnu::optimize("O3")]] void RowToHalf(const BYTE* source, BYTE* target, unsigned width)
 {
     const auto* pixels = reinterpret_cast<const Pixel*>(source);
     auto* halves = reinterpret_cast<uint16_t*>(target);
-    for (unsigned x = 0; x < width; ++x, halves += 3) {
-        halves[0] = ToHalf(pixels[x].blue);
-        halves[1] = ToHalf(pixels[x].green);
-        halves[2] = ToHalf(pixels[x].red);
+    for (unsigned x = 0; x < width; ++x) {
+        for (const auto sample : GetBlueGreenRed(pixels[x]))
+            *halves++ = ToHalf(sample);
     }
 }
 
-void GreysToRgb8(const BYTE* source, BYTE* target, unsigned width)
-{
-    const auto* greys = reinterpret_cast<const uint16_t*>(source);
-    for (unsigned x = 0; x < width; ++x, target += 3)
-        std::fill_n(target, 3, static_cast<BYTE>((greys[x] * 255U + 32767) / 65535));
-}
+using RowConversion = void (*)(const BYTE* source, BYTE* target, unsigned width);
 
-void GreysToHalf(const BYTE* source, BYTE* target, unsigned width)
-{
-    static const std::vector<uint16_t> table = [] {
-        std::vector<uint16_t> halves;
-        for (int grey = 0; grey <= 65535; ++grey)
-            halves.push_back(ToHalf(static_cast<float>(grey) / 65535));
-        return halves;
-    }();
-    const auto* greys = reinterpret_cast<const uint16_t*>(source);
-    auto* halves = reinterpret_cast<uint16_t*>(target);
-    for (unsigned x = 0; x < width; ++x, halves += 3)
-        halves[0] = halves[1] = halves[2] = table[greys[x]];
-}
+struct RowConversions {
+    RowConversion toRgb8 = nullptr;
+    RowConversion toHalf = nullptr;
+};
 
-Image ConvertGreys(FIBITMAP* bitmap, FloatRenderType type)
+template <class Pixel> constexpr RowConversions conversions{&RowToRgb8<Pixel>, &RowToHalf<Pixel>};
+
+/// None for 8 bits a channel.
+RowConversions GetRowConversions(FIBITMAP* displayable)
 {
-    if (type == FloatRenderType_Float)
-        return Image(FreeImage_ConvertToRGBF(bitmap));
-    return type == FloatRenderType_Half ? ConvertRows(bitmap, FIT_UINT16, FIT_RGB16, GreysToHalf)
-                                        : ConvertRows(bitmap, FIT_UINT16, FIT_BITMAP, GreysToRgb8);
+    switch (FreeImage_GetImageType(displayable)) {
+    case FIT_UINT16:
+        return conversions<uint16_t>;
+    case FIT_RGB16:
+        return conversions<FIRGB16>;
+    case FIT_RGBA16:
+        return conversions<FIRGBA16>;
+    case FIT_RGBF:
+        return conversions<FIRGBF>;
+    case FIT_RGBAF:
+        return conversions<FIRGBAF>;
+    default:
+        return {};
+    }
 }
 
 /// A compositor's frames may have the alpha of one layer only, and the whole picture all the same. Paint
@@ -287,21 +312,20 @@ bool HasPictureBeneathAlpha(FIBITMAP* bitmap)
 }
 
 /// What `ToDisplayable` gives, in the numbers of the file.
-Image ToFloatsOrBytes(Image bitmap)
+Image ToDisplayableType(Image bitmap)
 {
     switch (FreeImage_GetImageType(bitmap.get())) {
     case FIT_RGBF:
     case FIT_RGBAF:
     case FIT_UINT16: // microscopes fill the lowest 12 bits only: 8 bits would keep 16 greys to brighten
+    case FIT_RGB16:
+    case FIT_RGBA16:
         return bitmap;
     case FIT_FLOAT:
         return Image(FreeImage_ConvertToRGBF(bitmap.get()));
     case FIT_BITMAP:
         if (FreeImage_GetBPP(bitmap.get()) == 24)
             return bitmap;
-        break;
-    case FIT_RGB16:
-    case FIT_RGBA16:
         break;
     default:
         bitmap.reset(FreeImage_ConvertToType(bitmap.get(), FIT_BITMAP, TRUE));
@@ -396,11 +420,9 @@ Image ToDisplayable(Image bitmap)
     if (IsInInks(bitmap.get()))
         return ShowInks(bitmap.get());
     const std::optional<ColourProfile> profile = ColourProfile::Read(*FreeImage_GetICCProfile(bitmap.get()));
-    Image picture = ToFloatsOrBytes(std::move(bitmap));
-    if (picture && profile && FreeImage_GetImageType(picture.get()) == FIT_BITMAP) {
-        profile->Apply(picture.get());
+    Image picture = ToDisplayableType(std::move(bitmap));
+    if (picture && profile && profile->Apply(picture.get()))
         FreeImage_DestroyICCProfile(picture.get());
-    }
     return picture;
 }
 
@@ -452,15 +474,27 @@ Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
 
 Image ConvertFloats(Image picture, FloatRenderType floatRenderType)
 {
-    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
-    if (type == FIT_UINT16)
-        return ConvertGreys(picture.get(), floatRenderType);
-    if ((type != FIT_RGBF && type != FIT_RGBAF) || floatRenderType == FloatRenderType_Float)
+    const RowConversions rows = GetRowConversions(picture.get());
+    if (!rows.toHalf)
         return picture;
-    if (floatRenderType == FloatRenderType_Half)
-        return type == FIT_RGBAF ? ConvertFloatRGBAToHalf(picture.get())
-                                 : ConvertFloatRGBToHalf(picture.get());
-    return type == FIT_RGBAF ? ConvertFloatRGBAToRGB8(picture.get()) : ConvertFloatRGBToRGB8(picture.get());
+    const FREE_IMAGE_TYPE type = FreeImage_GetImageType(picture.get());
+    const bool isOfFloats = type == FIT_RGBF || type == FIT_RGBAF;
+    if (floatRenderType == FloatRenderType_Float)
+        return isOfFloats ? std::move(picture) : Image(FreeImage_ConvertToRGBF(picture.get()));
+    return floatRenderType == FloatRenderType_Half
+               ? ConvertRows(picture.get(), type, FIT_RGB16, rows.toHalf)
+               : ConvertRows(picture.get(), type, FIT_BITMAP, rows.toRgb8);
+}
+
+bool WriteHalfFloats(FIBITMAP* displayable, unsigned char* target)
+{
+    const RowConversion convert = GetRowConversions(displayable).toHalf;
+    const unsigned width = FreeImage_GetWidth(displayable);
+    for (int y = static_cast<int>(FreeImage_GetHeight(displayable)) - 1; convert && y >= 0; --y) {
+        convert(FreeImage_GetScanLine(displayable, y), target, width);
+        target += size_t{width} * BytesPerPixel(MediaFrameBuffer::Format::BgrHalf);
+    }
+    return convert;
 }
 
 MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap)

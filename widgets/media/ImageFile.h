@@ -43,9 +43,8 @@ ImageFile DecodeImage(std::string_view data, int format = -1);
 bool BeginsAsFilm(const std::string& path);
 std::string GetImageFormatName(int format); ///< "PNG", "JPEG", "EXR", "DPX"...
 
-/// What is shown: floats stay floats and greys of 16 bits stay such, everything else gets 8 bits a channel
-/// and loses its alpha. Where the file brings a profile with wide colours, they become those of a usual
-/// screen.
+/// What is shown: floats and integers of 16 bits stay such, everything else gets 8 bits a channel and loses
+/// its alpha. Where the file brings a profile with wide colours, they become those of a usual screen.
 Image ToDisplayable(Image bitmap);
 /// A drawing on transparent ground gets a middle grey one, or black ink would be black on black. Other files
 /// stay as they are: what else has an alpha has its colours beneath it, or its maker's own ground.
@@ -60,11 +59,14 @@ Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
 Image ConvertFloatRGBToHalf(FIBITMAP* bitmap);
 Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
 
-/// A displayable picture of floats, or of greys of 16 bits, in that precision; any other stays as it is.
+/// A displayable picture with more than 8 bits a channel, in that precision; any other stays as it is.
 Image ConvertFloats(Image picture, FloatRenderType floatRenderType);
+/// The same as half floats in the caller's memory, the upper row first and without padding. False for a
+/// picture of 8 bits a channel.
+bool WriteHalfFloats(FIBITMAP* displayable, unsigned char* target);
 
-/// The pixels of a displayable or half-float bitmap, but for greys of 16 bits, for the screen. The record
-/// keeps the bitmap.
+/// The pixels of a bitmap with 8 bits a channel, half floats or floats, for the screen. The record keeps the
+/// bitmap.
 MediaFrameBuffer MakeFrameBuffer(std::shared_ptr<FIBITMAP> bitmap);
 
 /// Writes a PNG of at most 256 pixels on the longer side, enciphered for encrypted media. Takes 8-bit

@@ -146,8 +146,8 @@ static void WidenRow(const unsigned char* source, unsigned char* target, int wid
 /// The pictures in memory, by the kind of the files'.
 static Format GetFormat(FREE_IMAGE_TYPE type, FloatRenderType floatRenderType)
 {
-    const bool isFine = type == FIT_RGBF || type == FIT_RGBAF || type == FIT_UINT16;
-    if (floatRenderType == FloatRenderType_Bytes || !isFine)
+    constexpr FREE_IMAGE_TYPE fine[] = {FIT_UINT16, FIT_RGB16, FIT_RGBA16, FIT_RGBF, FIT_RGBAF};
+    if (floatRenderType == FloatRenderType_Bytes || std::ranges::find(fine, type) == std::end(fine))
         return Format::Bgrx8;
     if (floatRenderType == FloatRenderType_Half)
         return Format::BgrHalf;
@@ -181,6 +181,8 @@ MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
     if (picture && (static_cast<int>(FreeImage_GetWidth(picture.get())) != width ||
                     static_cast<int>(FreeImage_GetHeight(picture.get())) != height))
         picture.reset(FreeImage_Rescale(picture.get(), width, height, FILTER_CATMULLROM));
+    if (picture && memory && format == Format::BgrHalf && WriteHalfFloats(picture.get(), memory.get()))
+        return MakeBuffer(memory);
     if (picture)
         picture = ConvertFloats(std::move(picture), floatRenderType);
     if (!picture || !memory || format != Format::Bgrx8 || FreeImage_GetImageType(picture.get()) != FIT_BITMAP)

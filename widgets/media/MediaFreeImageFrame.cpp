@@ -31,8 +31,8 @@ bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
 {
     const int format = file.format;
     Image picture = ToDisplayable(FillTransparentGround(std::move(file)));
-    if (picture && FreeImage_GetImageType(picture.get()) != FIT_BITMAP) // floats; others need no copy
-        picture = ToRgb8(picture.get());
+    if (picture)
+        picture = ConvertFloats(std::move(picture), FloatRenderType_Bytes);
     if (!picture)
         return false;
 
@@ -67,7 +67,8 @@ void MediaFreeImageFrame::Open(const std::string& path, int, const MediaOpenOpti
         const auto [smallWidth, smallHeight] = FitIntoLimit(fullWidth, fullHeight);
         picture = ScaleBitmap(picture.get(), smallWidth, smallHeight);
     }
-    if (picture && FreeImage_GetImageType(picture.get()) == FIT_UINT16)
+    const FREE_IMAGE_TYPE type = picture ? FreeImage_GetImageType(picture.get()) : FIT_UNKNOWN;
+    if (type == FIT_UINT16 || type == FIT_RGB16 || type == FIT_RGBA16)
         picture = ConvertFloats(std::move(picture), FloatRenderType_Half);
     if (!picture)
         return;

@@ -358,6 +358,10 @@ int main(int argc, char** argv)
         MeasureSequence("media.sequence_png",
                         GetMedia("still_%04d.png", "1920x1080", 96, "-start_number 0 -pix_fmt rgb24"), 96,
                         ReadPng);
+    if (isWanted("media.sequence_png_16"))
+        MeasureSequence("media.sequence_png_16",
+                        GetMedia("still_16_%04d.png", "1920x1080", 48, "-start_number 0 -pix_fmt rgb48be"),
+                        48, ReadPng);
     if (isWanted("media.sequence_exr")) {
         const std::string encoding = "-start_number 0 -pix_fmt gbrpf32le -format half -compression zip16";
         MeasureSequence("media.sequence_exr", GetMedia("render_%04d.exr", "1920x1080", 48, encoding), 48,

@@ -15,6 +15,7 @@
 #include <FreeImage.h>
 
 #include <atomic>
+#include <cstring>
 #include <ctime>
 #include <filesystem>
 #include <future>
@@ -539,29 +540,40 @@ TEST_F(Sequence, OtherChannelsAreNotTakenForTheMissingFrames)
     EXPECT_EQ(name->MakeName(2), "cell_0002_01.png");
 }
 
-/// Microscopes use the lowest 12 bits. Who brightens the picture shall see all of them.
-TEST_F(Sequence, GreysOf16BitsKeepTheirSmallDifferences)
+/// Microscopes use the lowest 12 bits, and who grades a dark ramp brightens it. They shall see all of them.
+TEST_F(Sequence, PicturesOf16BitsKeepTheirSmallDifferences)
 {
     Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = FloatRenderType_Half;
     std::filesystem::create_directories(home / "2024");
-    for (const auto& [extension, format] : {std::pair("tif", FIF_TIFF), std::pair("png", FIF_PNG)}) {
-        const Image picture(FreeImage_AllocateT(FIT_UINT16, 32, 16));
-        reinterpret_cast<uint16_t*>(FreeImage_GetScanLine(picture.get(), 15))[0] = 512;
-        reinterpret_cast<uint16_t*>(FreeImage_GetScanLine(picture.get(), 15))[1] = 513;
-        for (int frame = 0; frame < 2; ++frame)
-            ASSERT_TRUE(FreeImage_Save(format, picture.get(), GetPath(frame, extension).c_str(), 0));
-        MovieListEntry found;
-        MediaFramePlayback sequence;
-        ASSERT_TRUE(sequence.Probe(GetPath(0, extension), found));
-        PlainScreen plain;
-        sequence.Open(GetPath(0, extension), 1, {&plain}, found);
-        ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 1; }));
-        const MediaFrameBuffer buffer = sequence.GetFrameBuffer();
-        ASSERT_EQ(buffer.format, MediaFrameBuffer::Format::BgrHalf) << extension;
-        const auto* const row = reinterpret_cast<const uint16_t*>(
-            buffer.planes[0].data + (buffer.bottomUp ? ptrdiff_t{15} * buffer.planes[0].pitch : 0));
-        EXPECT_EQ(row[0], 0x2000) << "512 / 65535 as a half float";
-        EXPECT_GT(row[3], row[0]) << extension;
+    struct Case {
+        FREE_IMAGE_TYPE type;
+        std::vector<uint16_t> pixels;
+        std::array<uint16_t, 6> shown; ///< blue, green and red of two pixels: number / 65535 as a half float
+    };
+    const Case cases[] = {
+        {FIT_UINT16, {512, 513}, {0x2000, 0x2000, 0x2000, 0x2002, 0x2002, 0x2002}},
+        {FIT_RGB16, {65535, 512, 3, 0, 513, 512}, {0x0300, 0x2000, 0x3c00, 0x2000, 0x2002, 0}},
+        {FIT_RGBA16, {65535, 512, 3, 0, 0, 513, 512, 65535}, {0x0300, 0x2000, 0x3c00, 0x2000, 0x2002, 0}}};
+    for (const Case& each : cases) {
+        for (const auto& [extension, format] : {std::pair("tif", FIF_TIFF), std::pair("png", FIF_PNG)}) {
+            SCOPED_TRACE(testing::Message() << extension << " of type " << each.type);
+            const Image picture(FreeImage_AllocateT(each.type, 32, 16));
+            std::ranges::copy(each.pixels,
+                              reinterpret_cast<uint16_t*>(FreeImage_GetScanLine(picture.get(), 15)));
+            for (int frame = 0; frame < 2; ++frame)
+                ASSERT_TRUE(FreeImage_Save(format, picture.get(), GetPath(frame, extension).c_str(), 0));
+            MovieListEntry found;
+            MediaFramePlayback sequence;
+            ASSERT_TRUE(sequence.Probe(GetPath(0, extension), found));
+            PlainScreen plain;
+            sequence.Open(GetPath(0, extension), 1, {&plain}, found);
+            ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 1; }));
+            const MediaFrameBuffer buffer = sequence.GetFrameBuffer();
+            ASSERT_EQ(buffer.format, MediaFrameBuffer::Format::BgrHalf);
+            std::array<uint16_t, 6> shown{};
+            std::memcpy(shown.data(), buffer.planes[0].data, sizeof(shown));
+            EXPECT_EQ(shown, each.shown);
+        }
     }
 }
 

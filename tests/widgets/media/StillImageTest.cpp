@@ -31,17 +31,20 @@ protected:
         media.Open(path, 0, {}, entry);
         return media.IsOpen();
     }
-    /// From the upper left corner; 0xrrggbb, also of greys that are half floats.
+    /// From the upper left corner; 0xrrggbb, also of half floats.
     int Pixel(int x, int y) const
     {
         const MediaFrameBuffer buffer = media.GetFrameBuffer();
         const int row = buffer.bottomUp ? buffer.height - 1 - y : y;
         const unsigned char* pixel =
             buffer.planes[0].data + row * buffer.planes[0].pitch + x * BytesPerPixel(buffer.format);
-        if (buffer.format == Format::BgrHalf)
-            return static_cast<int>(std::lround(*reinterpret_cast<const Imath::half*>(pixel) * 255)) *
-                   0x010101;
-        return pixel[2] << 16 | pixel[1] << 8 | pixel[0];
+        const auto getSample = [&](int channel) {
+            return buffer.format == Format::BgrHalf
+                       ? static_cast<int>(
+                             std::lround(reinterpret_cast<const Imath::half*>(pixel)[channel] * 255))
+                       : pixel[channel];
+        };
+        return getSample(2) << 16 | getSample(1) << 8 | getSample(0);
     }
 
     TestHome home;
@@ -389,10 +392,14 @@ TEST_F(StillImage, WideColoursAreThoseOfAUsualScreen)
         const Image picture = paint(colour, profile);
         const std::string photograph = Save(picture, FIF_JPEG, home / "a.jpg", JPEG_QUALITYSUPERB);
         home.Put("upright.jpg", HoldUpright(photograph));
+        Image fine(FreeImage_ConvertToRGB16(picture.get()));
+        FreeImage_CreateICCProfile(fine.get(), std::string(profile).data(),
+                                   static_cast<long>(profile.size()));
         const std::string archived = Save(picture, FIF_JP2, home / "a.jp2");
         home.Put("a.jp2", AddProfile(TestHome::Slurp(archived), profile));
         for (const std::string& path :
-             {Save(picture, FIF_PNG, home / "a.png"), Save(picture, FIF_TIFF, home / "a.tif"), photograph,
+             {Save(picture, FIF_PNG, home / "a.png"), Save(picture, FIF_TIFF, home / "a.tif"),
+              Save(fine, FIF_PNG, home / "fine.png"), Save(fine, FIF_TIFF, home / "fine.tif"), photograph,
               home / "upright.jpg", archived}) {
             SCOPED_TRACE(testing::Message() << path << ", red " << int{colour.rgbRed});
             ASSERT_TRUE(Open(path));
