@@ -4,6 +4,7 @@
 #include <csignal>
 #include <cstring>
 #include <sys/socket.h>
+#include <sys/wait.h>
 #include <unistd.h>
 #include <utility>
 
@@ -77,15 +78,20 @@ EarlyCopy::EarlyCopy(Task task) : task(task)
     Make();
 }
 
+/// The copy is the child of a process that ends at once, so that the system asks how it has ended.
 void EarlyCopy::Make()
 {
     int ends[2];
     if (socketpair(AF_UNIX, SOCK_SEQPACKET | SOCK_CLOEXEC, 0, ends) != 0)
         return;
-    if (fork() == 0) {
-        Serve(ends[1], task);
+    const pid_t parent = fork();
+    if (parent == 0) {
+        if (fork() == 0)
+            Serve(ends[1], task);
         _exit(0);
     }
+    if (parent > 0)
+        waitpid(parent, nullptr, 0);
     close(ends[1]);
     orders = ends[0];
 }

@@ -134,6 +134,7 @@ TEST(IsolatedDecoding, WhatAPictureDoesToItsProcessHarmsNoOther)
     EXPECT_GT(Decode("origin of the processes").process, 0);
     EXPECT_EQ(Decode("crash").process, 0);
     EXPECT_GT(Decode("good").process, 0);
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1) << "an ended process waits for the program to ask";
 }
 
 /// Nobody would open it in a process that began while it was closed.
