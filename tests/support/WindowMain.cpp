@@ -24,6 +24,9 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+/// It is there in the programs that can show media (widgets/media/IsolatedDecoding.h).
+[[gnu::weak]] void PrepareIsolation();
+
 namespace
 {
 
@@ -135,6 +138,8 @@ int main(int argc, char** argv)
     testing::InitGoogleMock(&argc, argv);
     if (GTEST_FLAG_GET(list_tests))
         return RUN_ALL_TESTS();
+    if (PrepareIsolation)
+        PrepareIsolation();
     pid_t server = 0;
     pid_t manager = 0;
     if (!std::getenv("KEEP_DISPLAY")) {
