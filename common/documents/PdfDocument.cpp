@@ -93,7 +93,8 @@ std::set<char32_t> ListEmbeddedLetters()
     if (FT_New_Memory_Face(library, reinterpret_cast<const FT_Byte*>(data.data()),
                            static_cast<FT_Long>(data.size()), 0, &face) == 0) {
         FT_UInt glyph = 0;
-        for (FT_ULong letter = FT_Get_First_Char(face, &glyph); glyph != 0;
+        constexpr FT_ULong last = 0xffff; // that the library takes
+        for (FT_ULong letter = FT_Get_First_Char(face, &glyph); glyph != 0 && letter <= last;
              letter = FT_Get_Next_Char(face, letter, &glyph))
             letters.insert(static_cast<char32_t>(letter));
     }
@@ -106,16 +107,6 @@ bool HasEmbeddedLetters(const std::string& text)
     static const std::set<char32_t> letters = ListEmbeddedLetters();
     return std::ranges::all_of(ToCharacters(text),
                                [](char32_t character) { return letters.contains(character); });
-}
-
-/// The library takes no character that needs more than 16 bits, and puts no accents on letters. The rare
-/// Chinese letters of names are drawn; fonts have coloured pictures for most others, which cannot be.
-std::string WithoutRareCharacters(std::string_view text)
-{
-    std::u32string characters = ToCharacters(ComposeText(text));
-    std::ranges::replace_if(
-        characters, [](char32_t character) { return character > 0xffff && character >> 17 != 1; }, U'?');
-    return FromCharacters(characters);
 }
 
 void OnLibraryError(HPDF_STATUS error, HPDF_STATUS detail, void*)
@@ -203,7 +194,7 @@ void PdfDocument::ReserveHeight(int height)
 
 void PdfDocument::WriteText(std::string_view text, int size)
 {
-    for (const std::string& line : SplitStringOnAny(WithoutRareCharacters(text), "\n\r")) {
+    for (const std::string& line : SplitStringOnAny(ComposeText(text), "\n\r")) {
         const std::u32string paragraph = ToCharacters(line);
         const TextOrder order(paragraph);
         size_t begin = 0;
@@ -302,7 +293,7 @@ void PdfDocument::DrawWord(std::u32string_view paragraph, const Characters& word
         if (runsLeft)
             std::ranges::reverse(read);
         const TextOutlines outlines(FromCharacters(read), size, runsLeft);
-        outlines.Draw(library->page, cursorX, cursorY);
+        outlines.Draw(library->document, library->page, cursorX, cursorY);
         cursorX += static_cast<int>(outlines.GetWidth() + 0.5f);
         begin = end;
     }

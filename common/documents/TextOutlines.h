@@ -6,7 +6,8 @@
 #include <string>
 
 /// The shapes of a piece of text in whatever fonts of this machine have its letters: Arabic ones join, and
-/// the marks of Hindi and Thai stand where they belong. For letters that a document has no font for.
+/// the marks of Hindi and Thai stand where they belong. For letters that a document has no font for, and for
+/// coloured signs, which are pictures there.
 class TextOutlines
 {
 public:
@@ -15,7 +16,7 @@ public:
     ~TextOutlines();
 
     float GetWidth() const;
-    void Draw(HPDF_Page page, int x, int baseline) const;
+    void Draw(HPDF_Doc document, HPDF_Page page, int x, int baseline) const;
 
 private:
     struct Layout;

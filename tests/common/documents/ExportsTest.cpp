@@ -153,7 +153,7 @@ TEST_F(Exports, LettersBeyondTheWesternOnesAreKept)
     std::string text = Ask("pdftotext -layout", "-");
     EXPECT_THAT(text, HasSubstr("see ж")) << "the line has room";
     std::erase_if(text, [](char byte) { return byte == ' ' || byte == '\n' || byte == '\f'; });
-    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€?endübersee" + longWord);
+    EXPECT_EQ(text, "ŁukaszDvořák:слишкомтёмно,φως€endübersee" + longWord);
 }
 
 TEST_F(Exports, HebrewIsReadFromTheRightOnEachLine)
@@ -202,6 +202,20 @@ TEST_F(Exports, ArabicIsWrittenThoughTheEmbeddedFontLacksIt)
         notes += "يرجى جعل السماء أكثر دفئا في هذه اللقطة\n";
     paint(notes.c_str());
     EXPECT_LT(GetFileSize(pdfPath), 300'000) << "it is sent by mail";
+}
+
+/// The font has both as the same green picture.
+TEST_F(Exports, ColouredSignsAreSeen)
+{
+    std::filesystem::create_directories(home / "data/fonts");
+    std::filesystem::copy_file(SOURCE_FOLDER "/tests/common/documents/signs.ttf",
+                               home / "data/fonts/signs.ttf");
+    for (const char* sign : {"✅", "👍"}) {
+        PdfDocument pdf(true);
+        pdf.WriteText(sign, 14);
+        ASSERT_TRUE(pdf.Save(pdfPath));
+        EXPECT_THAT(Ask("pdftoppm -r 100"), HasSubstr(std::string("\0\xa0\x3c", 3))) << sign;
+    }
 }
 
 TEST_F(Exports, NamesFromOthersStayInTheFolder)
