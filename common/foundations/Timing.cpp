@@ -115,6 +115,28 @@ std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t
     return FormatFields(second, frame - (first - times.begin()));
 }
 
+bool IsNonDropTimecode(const std::string& timecode)
+{
+    return !timecode.empty() && timecode.find(';') == std::string::npos;
+}
+
+std::string ContinueTimecode(const std::string& start, int frame, double framesPerSecond)
+{
+    constexpr std::string_view pattern = "00:00:00:00";
+    const auto matches = [](char character, char expected) {
+        return expected == '0' ? character >= '0' && character <= '9' : character == ':' || character == ';';
+    };
+    if (!std::ranges::equal(start, pattern, matches))
+        return "";
+    const auto field = [&](size_t place) { return (start[place] - '0') * 10 + start[place + 1] - '0'; };
+    const int seconds = (field(0) * 60 + field(3)) * 60 + field(6);
+    constexpr double day = 24 * 60 * 60;
+    const bool isNonDrop = IsNonDropTimecode(start);
+    const double number = FindCountedFrame(seconds, field(9), framesPerSecond, isNonDrop) + frame;
+    const double numberInDay = std::fmod(number, FindCountedFrame(day, 0, framesPerSecond, isNonDrop));
+    return FormatTimecode(static_cast<int>(numberInDay), {}, 0, framesPerSecond, isNonDrop);
+}
+
 int64_t GetFrameTime(int frame, const std::vector<int64_t>& times)
 {
     if (times.empty())

@@ -41,6 +41,14 @@ double FindCountedFrame(double seconds, double frames, double framesPerSecond, b
 std::string FormatTimecode(int frame, const std::vector<int64_t>& times, int64_t scale,
                            double framesPerSecond, bool isNonDrop = false);
 
+/// A semicolon before the frames says that its numbers are left out to keep to the clock ("drop frame").
+/// False without a timecode.
+bool IsNonDropTimecode(const std::string& timecode);
+
+/// The timecode of a frame in a film that stores one for its first frame. It begins anew after a day. Empty
+/// when the stored one cannot be read.
+std::string ContinueTimecode(const std::string& start, int frame, double framesPerSecond);
+
 /// 0 for an empty list; the first time for a negative frame, the last for one past the end.
 int64_t GetFrameTime(int frame, const std::vector<int64_t>& times);
 

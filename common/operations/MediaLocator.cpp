@@ -75,7 +75,7 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.framesPerSecond = probed.framesPerSecond;
     item.fileSize = probed.fileSize;
     item.codecName = probed.codecName;
-    item.isNonDrop = probed.isNonDrop;
+    item.startTimecode = probed.startTimecode;
     item.hasEvenSound = probed.hasEvenSound;
     item.frameTimes = probed.frameTimes;
     item.thumbnailPath = probed.thumbnailPath;

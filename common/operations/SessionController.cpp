@@ -227,15 +227,16 @@ void SessionController::CycleTimeDisplayMode()
     ValidateTimeDisplayMode();
 }
 
+bool SessionController::HasEmbeddedTimecode() const
+{
+    const LockedEntry current = state->playList.GetLockedEntry(state->currentMovieIndex);
+    return current && !current->startTimecode.empty();
+}
+
 bool SessionController::ValidateTimeDisplayMode()
 {
-    if (timeDisplayMode != TimeDisplay_EmbeddedTimecode)
+    if (timeDisplayMode != TimeDisplay_EmbeddedTimecode || HasEmbeddedTimecode())
         return false;
-    {
-        const LockedEntry current = state->playList.GetLockedEntry(state->currentMovieIndex);
-        if (current && current->hasEmbeddedTimecode)
-            return false;
-    }
     SetTimeDisplayMode(TimeDisplay_FrameNumber);
     return true;
 }
@@ -254,9 +255,13 @@ std::string SessionController::FormatTimeDisplay(TimeDisplay mode, MovieIndex mo
     if (!entry)
         return "";
     if (mode == TimeDisplay_EmbeddedTimecode) {
-        const std::vector<std::string>& timecodes = entry->embeddedTimecodes;
-        const bool isThere = frame >= 0 && static_cast<size_t>(frame) < timecodes.size();
-        return isThere ? timecodes[static_cast<size_t>(frame)] : "Not Available";
+        const bool isSequence = movie == state->currentMovieIndex && media->IsCurrentMovieRefFile();
+        const auto [film, frameOfFilm] =
+            isSequence ? media->SequenceFrameToMovie(frame) : std::pair(movie, frame);
+        const LockedEntry shown = state->playList.GetLockedEntry(film);
+        const std::string timecode =
+            shown ? ContinueTimecode(shown->startTimecode, frameOfFilm, shown->framesPerSecond) : "";
+        return timecode.empty() ? "Not Available" : timecode;
     }
 
     // A part of the shown sequence: its times count from the beginning of the sequence.
@@ -272,7 +277,8 @@ std::string SessionController::FormatTimeDisplay(TimeDisplay mode, MovieIndex mo
     case TimeDisplay_Time:
         return FormatTimeHMS(GetFrameTime(frame, times), timed->durationScale);
     case TimeDisplay_Timecode:
-        return FormatTimecode(frame, times, timed->durationScale, timed->framesPerSecond, timed->isNonDrop);
+        return FormatTimecode(frame, times, timed->durationScale, timed->framesPerSecond,
+                              IsNonDropTimecode(timed->startTimecode));
     default:
         return withCount ? FormatText("%d/%d", frame + 1, entry->totalFrames) : std::to_string(frame + 1);
     }

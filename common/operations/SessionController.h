@@ -103,6 +103,7 @@ public:
     TimeDisplay GetTimeDisplayMode() const { return timeDisplayMode; }
     void SetTimeDisplayMode(TimeDisplay mode); ///< without saving it
     void CycleTimeDisplayMode();
+    bool HasEmbeddedTimecode() const; ///< the current item; of a sequence its first film
     /// True when the item has no timecode in it, so that frame numbers are shown again.
     bool ValidateTimeDisplayMode();
     static std::string GetTimeDisplayTitle(TimeDisplay mode);

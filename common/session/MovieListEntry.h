@@ -91,11 +91,9 @@ struct MovieListEntry {
     float framesPerSecond = 0;
     int64_t fileSize = 0;
     std::string codecName;
-    bool isNonDrop = false;                    ///< its timecodes leave out no number at 29.97 frames a second
-    bool hasEvenSound = false;                 ///< each second of it takes the same room, whatever is heard
-    SharedList<int64_t> frameTimes;            ///< in units of durationScale; filled when the media is opened
-    SharedList<std::string> embeddedTimecodes; ///< one a frame, for media that has them
-    bool hasEmbeddedTimecode = false;
+    std::string startTimecode;      ///< that the file gives its first frame; empty: none
+    bool hasEvenSound = false;      ///< each second of it takes the same room, whatever is heard
+    SharedList<int64_t> frameTimes; ///< in units of durationScale; filled when the media is opened
     bool rebuildFrameTimes = false; ///< when the media is opened next
 
     // -- How it is looked at

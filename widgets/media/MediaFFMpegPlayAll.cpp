@@ -39,7 +39,7 @@ bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)
             entry.width = item.width;
             entry.height = item.height;
             entry.framesPerSecond = item.framesPerSecond;
-            entry.isNonDrop = item.isNonDrop;
+            entry.startTimecode = item.startTimecode;
         }
         for (int frame = 0; frame < item.totalFrames; ++frame)
             times.push_back(std::llround(end + readable.GetFrameTime(frame)));
@@ -70,7 +70,7 @@ void MediaFFMpegPlayAll::Open(const std::string&, int frame, const MediaOpenOpti
                      withoutHandles))
             continue;
         if (parts.parts.empty())
-            entry.isNonDrop = item.isNonDrop;
+            entry.startTimecode = item.startTimecode;
         parts.parts.push_back({member.movieIndex, cut.frameCount, cut.first});
     }
     if (parts.parts.empty())

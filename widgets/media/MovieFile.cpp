@@ -250,13 +250,13 @@ bool MovieFile::HasEvenSound() const
            });
 }
 
-bool MovieFile::IsNonDrop() const
+std::string MovieFile::GetStartTimecode() const
 {
-    // MXF has it for the whole file. A semicolon before the frames stands for drop frame.
+    // MXF has it for the whole file.
     for (const AVDictionary* const tags : {picture->metadata, format->metadata})
         if (const AVDictionaryEntry* const timecode = av_dict_get(tags, "timecode", nullptr, 0))
-            return std::string_view(timecode->value).find(';') == std::string_view::npos;
-    return false;
+            return timecode->value;
+    return "";
 }
 
 int MovieFile::GetQuarterTurns() const

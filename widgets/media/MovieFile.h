@@ -37,11 +37,10 @@ public:
     AVStream* GetSound() const { return sound; } ///< null when there is none
     /// Whether each second of the sound takes the same room, whatever is heard. False without sound.
     bool HasEvenSound() const;
-    /// Whether the timecode that is stored in it leaves out no number. False without one.
-    bool IsNonDrop() const;
-    int GetQuarterTurns() const; ///< to the right, from 0 to 3, that bring the pictures upright
-    double GetFrameRate() const; ///< the nominal one
-    int64_t GetDuration() const; ///< milliseconds; -1 when the file does not tell
+    std::string GetStartTimecode() const; ///< that is stored in it for its first frame; empty: none
+    int GetQuarterTurns() const;          ///< to the right, from 0 to 3, that bring the pictures upright
+    double GetFrameRate() const;          ///< the nominal one
+    int64_t GetDuration() const;          ///< milliseconds; -1 when the file does not tell
 
     /// The time of every frame. Films at a constant rate tell it by their table of contents; others are read
     /// through once. Moves the place of reading.

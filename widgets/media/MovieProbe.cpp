@@ -38,7 +38,7 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
     entry.frameDuration = rate > 0 ? static_cast<int>(1000 / rate) : 1;
     entry.fileSize = GetFileSize(path);
     entry.codecName = ToValidUtf8(reader.GetCodecName());
-    entry.isNonDrop = reader.IsNonDrop();
+    entry.startTimecode = ToValidUtf8(reader.GetStartTimecode());
     entry.hasEvenSound = reader.HasEvenSound();
     entry.width = reader.GetWidth();
     entry.height = reader.GetHeight();

@@ -54,7 +54,7 @@ public:
     int GetFrameBytes() const;  ///< of a decoded frame
     std::string GetCodecName() const;
     bool HasEvenSound() const { return file.HasEvenSound(); }
-    bool IsNonDrop() const { return file.IsNonDrop(); }
+    std::string GetStartTimecode() const { return file.GetStartTimecode(); }
     MovieFile& GetFile() { return file; }
     /// Milliseconds; -1 when the file does not tell.
     int64_t GetDuration() const { return file.GetDuration(); }

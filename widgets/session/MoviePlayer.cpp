@@ -49,7 +49,6 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     // Opening must not hold the playlist's lock, so it works on a copy. Only this thread changes items.
     MovieListEntry entry = state.playList.GetEntry(movie);
     frame.GetMovieWindow().OpenMedia(path, linkedPath, startFrame, entry);
-    entry.hasEmbeddedTimecode = !entry.embeddedTimecodes.empty();
     state.playList.ReplaceEntry(entry, movie);
     controller->GetLocator().WithdrawMissingFile(movie); // its disk may have gone
     frame.UpdateTimeline();

@@ -62,7 +62,9 @@ std::optional<int> FindFrameOfTimecode(double seconds, double frames, const Movi
 {
     const std::vector<int64_t>& times = item.frameTimes;
     if (CountsTimecodeByFrames(times, item.durationScale, item.framesPerSecond))
-        return IfInItem(FindCountedFrame(seconds, frames, item.framesPerSecond, item.isNonDrop), item);
+        return IfInItem(
+            FindCountedFrame(seconds, frames, item.framesPerSecond, IsNonDropTimecode(item.startTimecode)),
+            item);
     const auto findFirstFrame = [&](double second) {
         const double start = second * item.durationScale;
         const auto isEarlier = [&](int64_t time) { return static_cast<double>(time) < start; };

@@ -361,8 +361,11 @@ void TransportBar::OnDragged(QuorvaneSlider::Drag drag)
 void TransportBar::ShowTimeDisplayMenu()
 {
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
+    std::vector modes = {TimeDisplay_FrameNumber, TimeDisplay_Time, TimeDisplay_Timecode};
+    if (controller->HasEmbeddedTimecode())
+        modes.push_back(TimeDisplay_EmbeddedTimecode);
     wxMenu menu;
-    for (const TimeDisplay mode : {TimeDisplay_FrameNumber, TimeDisplay_Time, TimeDisplay_Timecode})
+    for (const TimeDisplay mode : modes)
         menu.AppendCheckItem(mode + 1, Translated(SessionController::GetTimeDisplayTitle(mode)))
             ->Check(mode == controller->GetTimeDisplayMode());
     const int chosen = GetPopupMenuSelectionFromUser(menu, timeDisplay->GetPosition() +

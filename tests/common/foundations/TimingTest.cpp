@@ -61,6 +61,24 @@ TEST(Timing, TimecodesOfANonDropFilmLeaveNoNumberOut)
 }
 
 /// It has the rate of its first film.
+TEST(Timing, AFilmGoesOnFromTheTimecodeThatIsStoredInIt)
+{
+    const struct {
+        const char* start;
+        int frame;
+        double rate;
+        const char* timecode;
+    } cases[] = {{"01:00:00:00", 0, 24, "01:00:00:00"},
+                 {"09:59:59:20", 5, 25, "10:00:00:00"},
+                 {"00:00:59;29", 1, 30 / 1.001, "00:01:00:02"},
+                 {"00:00:59:29", 1, 30 / 1.001, "00:01:00:00"},
+                 {"23:59:59:24", 1, 25, "00:00:00:00"},
+                 {"01:00:00", 1, 25, ""},
+                 {"0a:00:00:00", 1, 25, ""}};
+    for (const auto& c : cases)
+        EXPECT_EQ(ContinueTimecode(c.start, c.frame, c.rate), c.timecode) << c.start;
+}
+
 TEST(Timing, TimecodeOfASequenceWithFilmsOfSeveralRatesFollowsTheClock)
 {
     std::vector<int64_t> times;

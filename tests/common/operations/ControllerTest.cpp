@@ -184,7 +184,7 @@ TEST_F(Controller, ShowsTimes)
     std::vector<int64_t> times(250);
     std::iota(times.begin(), times.end(), 0);
     item.frameTimes = times;
-    item.embeddedTimecodes = std::vector<std::string>{"01:00:00:00"};
+    item.startTimecode = "01:00:00:00";
     const struct {
         TimeDisplay mode;
         MovieIndex movie;
@@ -196,7 +196,8 @@ TEST_F(Controller, ShowsTimes)
                  {TimeDisplay_Time, 0, 30, true, "00:00:01.200"},
                  {TimeDisplay_Timecode, 0, 30, true, "00:00:01:05"},
                  {TimeDisplay_EmbeddedTimecode, 0, 0, true, "01:00:00:00"},
-                 {TimeDisplay_EmbeddedTimecode, 0, 1, true, "Not Available"},
+                 {TimeDisplay_EmbeddedTimecode, 0, 30, true, "01:00:01:05"},
+                 {TimeDisplay_EmbeddedTimecode, 1, 1, true, "Not Available"},
                  {TimeDisplay_FrameNumber, -1, 0, true, ""},
                  {TimeDisplay_FrameNumber, 0, -1, true, ""},
                  {TimeDisplay_FrameNumber, 9, 1, true, ""}};
@@ -208,6 +209,8 @@ TEST_F(Controller, ShowsTimes)
     state.currentMovieIndex = 1;
     state.sequence->parts = {{5, 40, 0}, {0, 250, 10}};
     EXPECT_EQ(controller.FormatTimeDisplay(TimeDisplay_FrameNumber, 0, 12, false), "43");
+    EXPECT_EQ(controller.FormatTimeDisplay(TimeDisplay_EmbeddedTimecode, 1, 42, false), "01:00:00:12")
+        << "that of the film which the sequence shows there";
 }
 
 TEST_F(Controller, GoesThroughTheWaysToShowTimes)
@@ -219,7 +222,7 @@ TEST_F(Controller, GoesThroughTheWaysToShowTimes)
         EXPECT_EQ(controller.GetTimeDisplayMode(), mode);
         EXPECT_EQ(Preferences::GetInstance()->TimeDisplayType, mode);
     }
-    Item(0).hasEmbeddedTimecode = true;
+    Item(0).startTimecode = "01:00:00:00";
     controller.SetTimeDisplayMode(TimeDisplay_EmbeddedTimecode);
     EXPECT_FALSE(controller.ValidateTimeDisplayMode());
     EXPECT_EQ(SessionController::GetTimeDisplayTitle(static_cast<TimeDisplay>(4)), "");

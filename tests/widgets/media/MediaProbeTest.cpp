@@ -177,17 +177,17 @@ TEST_F(Probing, TellsWhetherTheSoundOfAFilmAlwaysTakesTheSameRoom)
     }
 }
 
-TEST_F(Probing, TellsWhetherTheTimecodeInAFilmLeavesNumbersOut)
+TEST_F(Probing, ReadsTheTimecodeThatAFilmBeginsWith)
 {
-    const std::tuple<const char*, const char*, bool> cases[] = {
-        {"film.mov", "", false},
-        {"film.mov", "-timecode 01:00:00:00", true},
-        {"film.mov", "-timecode '01:00:00;00'", false},
-        {"film.mxf", "-c:v mpeg2video -timecode 01:00:00:00", true},
-        {"film.mxf", "-c:v mpeg2video -timecode '01:00:00;00'", false}};
-    for (const auto& [name, encoding, isNonDrop] : cases) {
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"film.mov", "", ""},
+        {"film.mov", "-timecode 01:00:00:00", "01:00:00:00"},
+        {"film.mov", "-timecode '01:00:00;00'", "01:00:00;00"},
+        {"film.mxf", "-c:v mpeg2video -timecode 01:00:00:00", "01:00:00:00"},
+        {"film.mxf", "-c:v mpeg2video -timecode '01:00:00;00'", "01:00:00;00"}};
+    for (const auto& [name, encoding, timecode] : cases) {
         ASSERT_TRUE(MakeFilm(home / name, {.frames = 5, .rate = "30000/1001", .encoding = encoding}));
-        EXPECT_EQ(Probe(name).isNonDrop, isNonDrop) << encoding;
+        EXPECT_EQ(Probe(name).startTimecode, timecode) << encoding;
     }
 }
 

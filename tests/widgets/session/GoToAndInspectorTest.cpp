@@ -74,7 +74,7 @@ TEST(Position, IsReadInEachForm)
     MovieListEntry broadcast = MakeFilm(30000, 1001);
     EXPECT_EQ(FindFrameOfPosition("00:01:00;02", code, broadcast), 1800);
     EXPECT_EQ(FindFrameOfPosition("1:00:00", code, broadcast), 1800); // there is no such number
-    broadcast.isNonDrop = true;
+    broadcast.startTimecode = "01:00:00:00";
     EXPECT_EQ(FindFrameOfPosition("00:01:00:02", code, broadcast), 1802);
 }
 
