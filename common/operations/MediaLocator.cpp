@@ -852,8 +852,12 @@ void MediaLocator::CompareWithJoined(const std::vector<MovieIndex>& joined)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::set<std::string> hashes;
-    for (const MovieIndex movie : joined)
-        hashes.insert(playList.GetLockedEntry(movie)->hash);
+    for (const MovieIndex movie : joined) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        hashes.insert(item->hash);
+        if (item->addedLocally && item->fileMovieIndex == -1)
+            addedByHand->insert(item->registrationSerial);
+    }
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->IsMovie() && hashes.contains(item->hash) && IsFingerprintVague(*item))
@@ -940,7 +944,7 @@ void MediaLocator::GiveAddedFile(MovieIndex movie)
         if (isMissing && !missing && alike.fullHash == item->fullHash && alike.searchForFile)
             missing = alike;
         else if (!isMissing && missing && alike.IsMovie() && alike.copy.fullHash == item->fullHash &&
-                 alike.addedLocally && alike.fileMovieIndex == -1) // else a session file has brought both
+                 addedByHand->contains(alike.registrationSerial))
             added = alike;
     }
     if (missing && added && TakeIfPlayable(*missing, added->fullPathFileName, false))

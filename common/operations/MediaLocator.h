@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/foundations/Guarded.h"
 #include "common/foundations/JobQueue.h"
 #include "common/operations/FileMatch.h"
 
@@ -154,6 +155,9 @@ private:
             return hash == item.hash && fullHash == item.fullHash;
         }
     };
-    std::map<int, RunningSearch> searches;             ///< by the item's serial
+    std::map<int, RunningSearch> searches; ///< by the item's serial
+    /// The serials of what this user has added, but for what a session file has brought: its items stay
+    /// apart.
+    Guarded<std::set<int>> addedByHand;
     JobQueue comparing{1}, searching{2}, returning{1}; ///< they end first
 };

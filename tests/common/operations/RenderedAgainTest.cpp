@@ -601,6 +601,7 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
         controller.GetLocator().CompareWhole(0);
         RunQueue();
         const bool isGone = sound == 'a' && !isNoted;
+        EXPECT_TRUE(!isGone || WaitFor([&] { return HasSent("REMOVE_MOVIE;" + text); }));
         EXPECT_EQ(HasSent("REMOVE_MOVIE;" + text), isGone);
         EXPECT_EQ(HasSent("CHANGE_MOVIE;0;20"), isGone) << "everybody goes on with the same picture";
         EXPECT_EQ(HasSent("STATE;1.000000;20"), isGone) << "and it plays on";

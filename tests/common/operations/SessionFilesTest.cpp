@@ -430,6 +430,47 @@ TEST_F(SessionFiles, AReelInTwoLanguagesStaysTwoWithoutItsFiles)
     }
 }
 
+/// A delivery has the same reel twice. One of the two files was moved away, and a second session is opened.
+TEST_F(SessionFiles, TheSameReelUnderTwoNamesStaysTwo)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Movie;
+            return item.hasEvenSound = true;
+        }
+    } reels;
+    const std::string ends(2000, ' ');
+    SessionSnapshot saved;
+    for (const std::string name : {"ov.mov", "uk.mov", "fr.mov"}) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath(home.Put("films/" + name, ends + (name == "fr.mov" ? "fr" : "en") + ends));
+        std::filesystem::last_write_time(
+            item.fullPathFileName, std::filesystem::file_time_type::clock::now() - std::chrono::hours(1));
+        item.ComputeHash();
+        item.GetFullHash();
+    }
+    home.Put("delivery.qvj", WriteSessionXml(saved));
+    std::filesystem::remove(home / "films/ov.mov");
+    Program program;
+    program.session.probe.realProbe = &reels;
+    OrderedMovieList& playList = program.State().playList;
+    for (const char* file : {"delivery.qvj", "full.qvj"}) {
+        program.Operations().OpenSessionFile(home / file);
+        program.Operations().FinishOpening();
+    }
+    const int count = playList.GetPlayListSize();
+    MediaLocator& locator = program.session.controller->GetLocator();
+    locator.CompareWhole(1);
+    StoredItem(playList, 2).copy.fullHash.clear();
+    locator.CompareWhole(2); // when the other was compared
+    ASSERT_TRUE(WaitFor([&] { return !playList.GetEntry(2).copy.fullHash.empty(); }));
+    RunQueue();
+    EXPECT_EQ(playList.GetPlayListSize(), count);
+    EXPECT_EQ(playList.GetEntry(0).fullPathFileName, "");
+}
+
 /// Their fingerprint is the same, so the second one is named by its whole content.
 TEST_F(SessionFiles, FilmsThatBeginAlikeAreStillComparedAndInTheirSequence)
 {
