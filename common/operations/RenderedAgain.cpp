@@ -124,6 +124,29 @@ static void RenameSequence(SessionController& controller, const MovieListEntry& 
                                                  sequence.inFrame, sequence.outFrame, sequence.playOnlyRange);
 }
 
+/// By the names that these films had in sequences before. Others may share the fingerprint now, or no longer,
+/// such as when one file was copied over the other.
+static std::map<std::string, std::string> FindNewMemberNames(const OrderedMovieList& playList,
+                                                             const MovieListEntry& former)
+{
+    std::map<MovieIndex, MovieListEntry> films = playList.CollectEntriesWithHash(former.hash);
+    films.merge(playList.CollectEntriesWithHash(playList.GetLockedEntry(former.movieIndex)->hash));
+    films[former.movieIndex] = former;
+    std::map<std::string, std::string> names;
+    const auto add = [&](MovieIndex movie, const std::string& name) {
+        const std::string present = playList.GetNameInSequences(movie);
+        if (!name.empty() && !present.empty())
+            names.emplace(name, present); // unless it has meant an earlier one
+    };
+    for (const auto& [movie, film] : films)
+        add(movie, film.sequenceCrc);
+    for (const auto& [movie, film] : films) {
+        add(movie, GetSequenceCrc(film.hash + film.fileName));
+        add(movie, GetSequenceCrc(film.fullHash));
+    }
+    return names;
+}
+
 void TellRendering(SessionController& controller, const MovieListEntry& former)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -150,17 +173,16 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     const bool isFirst = alike.empty() || alike.front() > movie;
     if (isFirst)
         renewLinks(former.hash);
-    const auto isMeant = [&, whole = GetSequenceCrc(former.fullHash)](const std::string& crc) {
-        return (isFirst && crc == former.sequenceCrc) || crc == whole;
+    const std::map<std::string, std::string> names = FindNewMemberNames(playList, former);
+    const auto rename = [&](const std::string& crc) {
+        const auto found = names.find(crc);
+        return found == names.end() ? crc : found->second;
     };
-    const std::string present = playList.GetNameInSequences(movie);
     for (const MovieIndex other : playList.GetPlayList()) {
         const MovieListEntry sequence = playList.GetEntry(other);
         const std::string name = GetSequenceMembers(sequence.fileName).empty()
                                      ? sequence.fileName
-                                     : RenameMembers(sequence.fileName, [&](const std::string& crc) {
-                                           return isMeant(crc) && !present.empty() ? present : crc;
-                                       });
+                                     : RenameMembers(sequence.fileName, rename);
         if (name != sequence.fileName)
             RenameSequence(controller, sequence, name, item.totalFrames == former.totalFrames);
     }

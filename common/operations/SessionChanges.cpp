@@ -279,7 +279,9 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie, bool isRep
     if (controller.GetMedia().IsCurrentMovieRefFile()) {
         const MovieListEntry sequence = playList.GetEntry(current);
         const std::vector<std::string> members = GetSequenceMembers(sequence.fileName);
-        isAwaited = std::ranges::count(members, playList.GetNameInSequences(movie)) > 0;
+        isAwaited = std::ranges::any_of(members, [&](const std::string& crc) {
+            return playList.FindEntryBySequenceCrc(crc)->movieIndex == movie;
+        });
         // The first of many films that come together has opened them all.
         if (std::ranges::count(sequence.members, path, &SequenceMember::path) > 0)
             isReplaced = false;

@@ -208,15 +208,31 @@ LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) con
 {
     if (LockedEntry named = LockFirst([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; }))
         return named;
-    return LockFirst([&](const MovieListEntry& entry) { return GetSequenceCrc(entry.fullHash) == crc; });
+    return LockFirst([&](const MovieListEntry& entry) {
+        const auto isNamed = [&](const MediaContent& content) {
+            return GetSequenceCrc(content.hash + entry.fileName) == crc ||
+                   GetSequenceCrc(content.fullHash) == crc;
+        };
+        return isNamed(entry.GetContent()) || std::ranges::any_of(entry.formerContents, isNamed);
+    });
 }
 
 std::string OrderedMovieList::GetNameInSequences(MovieIndex movieIndex) const
 {
     const LockedEntry item = GetLockedEntry(movieIndex);
-    if (FindEntryBySequenceCrc(item->sequenceCrc)->movieIndex == movieIndex)
-        return item->sequenceCrc;
-    return GetSequenceCrc(item->fullHash);
+    if (item->hash.empty())
+        return "";
+    const std::vector<MovieIndex> alike = FindMovieIndexesByHash(item->hash);
+    const auto isOnlyOne = [&](std::string MovieListEntry::*mark) {
+        return std::ranges::none_of(alike, [&](MovieIndex other) {
+            return other != movieIndex && FindEntry(other)->*mark == (*item).*mark;
+        });
+    };
+    if (alike.size() > 1 && isOnlyOne(&MovieListEntry::fileName))
+        return GetSequenceCrc(item->hash + item->fileName);
+    if (alike.size() > 1 && !item->fullHash.empty() && isOnlyOne(&MovieListEntry::fullHash))
+        return GetSequenceCrc(item->fullHash);
+    return FindEntryBySequenceCrc(item->sequenceCrc)->movieIndex == movieIndex ? item->sequenceCrc : "";
 }
 
 LockedEntry OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id) const

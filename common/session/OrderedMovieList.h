@@ -85,8 +85,8 @@ public:
     FindMovieIndexesByPath(const std::string& path) const; ///< their file is or was there
     std::vector<MovieIndex> FindMovieIndexesLinkedTo(const std::string& hash) const;
     LockedEntry FindEntryBySequenceCrc(const std::string& crc) const;
-    /// Names the item in the names of sequences: its `sequenceCrc`, or that of its `fullHash` when an earlier
-    /// one has the same. Empty when that is not known.
+    /// Names the item in the names of sequences: its `sequenceCrc`, or where others have the same, that of
+    /// its hash with its file name, or of its `fullHash`. Empty when nothing tells it from an earlier one.
     std::string GetNameInSequences(MovieIndex movieIndex) const;
     LockedEntry FindEntryByFtrackAssetVersionId(const std::string& id) const;
     LockedEntry FindEntryByShotgunVersionId(int id) const;

@@ -194,11 +194,10 @@ void EditSequencePanel::OnRemove()
 
 void EditSequencePanel::OnReordered(const std::vector<MovieIndex>& order)
 {
-    members.clear();
-    for (const MovieIndex movie : order)
-        if (const std::string member = frame.GetSessionState()->playList.GetNameInSequences(movie);
-            !member.empty())
-            members.push_back(member);
+    const OrderedMovieList& playList = frame.GetSessionState()->playList;
+    std::ranges::stable_sort(members, {}, [&](const std::string& member) {
+        return std::ranges::find(order, playList.FindEntryBySequenceCrc(member)->movieIndex) - order.begin();
+    });
     RefreshList();
 }
 

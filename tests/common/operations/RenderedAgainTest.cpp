@@ -6,6 +6,7 @@
 #include "common/operations/SameMedia.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
+#include "common/session/SequenceParts.h"
 
 #include <atomic>
 #include <filesystem>
@@ -79,6 +80,34 @@ TEST_F(RenderedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
                       StartsWith("SET_MOVIE_PLAY_RANGE;0;0;167;"),
                       StartsWith("LINK_MOVIE;1;16#" + fingerprint), StartsWith("MOVIE_RELOCATE;2;")}));
     EXPECT_TRUE(WaitFor([&] { return view.media == path; }));
+}
+
+/// Somebody may notice and put the right film back.
+TEST_F(RenderedAgain, ASequenceGoesOnPlayingBothFilmsWhenOneWasCopiedOverTheOther)
+{
+    const std::string next = "64 48 100 the next scene", other = home.Put("films/b", next);
+    const MovieIndex first = 0, second = 1;
+    for (const auto& [overwritten, kept] : {std::pair(first, second), std::pair(second, first)}) {
+        SCOPED_TRACE(overwritten.ToNumber());
+        Render(before);
+        Item(overwritten).SetFullPath(path);
+        Item(kept).SetFullPath(other);
+        for (const MovieIndex movie : {first, second}) {
+            Item(movie).ComputeHash();
+            Item(movie).formerContents.clear();
+            Item(movie).totalFrames = 96;
+        }
+        Item(2).fileName = "cut.ref" + Item(0).sequenceCrc + "," + Item(1).sequenceCrc + ".ref";
+        for (const std::string& content : {next, before}) {
+            Render(content);
+            operations.SelectMovie(overwritten);
+            ASSERT_TRUE(WaitFor([&] {
+                return Item(overwritten).hash == fingerprint && !Item(overwritten).fullPathFileName.empty();
+            }));
+            const SequenceParts played = GetSequenceParts(state, Item(2).fileName);
+            EXPECT_EQ(played.GetMovieIndexes(), std::vector({first, second})) << Item(2).fileName;
+        }
+    }
 }
 
 TEST_F(RenderedAgain, IsNoticedWhenTheShownItemIsChosenOnceMore)

@@ -9,6 +9,7 @@
 #include "common/session/AddMovieOptions.h"
 #include "common/session/ChatLog.h"
 #include "common/session/MovieAnnotations.h"
+#include "common/session/SequenceParts.h"
 #include "common/session/SessionNotes.h"
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -1585,6 +1586,43 @@ TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
     next.Operations().OpenSessionFile(home / "saved.qvj");
     next.Operations().FinishOpening();
     EXPECT_EQ(playList.FindMovieIndexesByName("a.mov").size(), 1u) << "the session has it";
+}
+
+/// The session was saved before anybody noticed, and its playlist was put into another order.
+TEST_F(SessionFiles, ASequencePlaysBothFilmsAgainAfterOneWasCopiedOverTheOther)
+{
+    const std::vector<std::string> names = {"a.mov", "b.mov"}, contents = {"10 10 10 a", "10 10 12 b"};
+    for (const size_t overwritten : {0, 1}) {
+        SCOPED_TRACE(overwritten);
+        const std::string path = home / names[overwritten];
+        Program first, next;
+        OrderedMovieList& playList = first.State().playList;
+        for (const size_t each : {0, 1})
+            first.Operations().AddMovies(home.Put(names[each], contents[each]), {}, {});
+        first.Operations().AddMovies(home / ("cut.ref" + playList.GetNameInSequences(0) + "," +
+                                             playList.GetNameInSequences(1) + ".ref"),
+                                     {}, {});
+        const auto put = [&](const std::string& content) {
+            using namespace std::chrono_literals;
+            home.Put(names[overwritten], content);
+            std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+        };
+        put(contents[1 - overwritten]);
+        ASSERT_TRUE(first.session.controller->GetLocator().LocateMovie(
+            MovieIndex::FromNumber(static_cast<int>(overwritten)), {}, false));
+        ASSERT_EQ(playList.GetEntry(0).hash, playList.GetEntry(1).hash);
+        playList.SetPlayListOrder({1, 0, 2});
+        ASSERT_TRUE(first.Operations().SaveSession(home / "saved.qvj"));
+
+        put(contents[overwritten]);
+        ASSERT_EQ(next.Operations().OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+        next.Operations().FinishOpening();
+        std::string played;
+        for (const MovieListEntry& item : next.State().playList.CopyMovies())
+            for (const MovieIndex film : GetSequenceParts(next.State(), item.fileName).GetMovieIndexes())
+                played += next.State().playList.GetEntry(film).fileName + " ";
+        EXPECT_EQ(played, "a.mov b.mov ");
+    }
 }
 
 TEST_F(SessionFiles, AFilmThatIsCalledNearlyLikeASequenceStaysAFilm)

@@ -242,17 +242,22 @@ TEST_F(PlayList, LinksItems)
     EXPECT_EQ("a", list.GetLinkedEntry(1)->fileName);
 }
 
-/// Such as the same reel in two languages.
+/// Such as the same reel in two languages. Those of one name are told apart by their whole files.
 TEST_F(PlayList, SequencesTellFilmsApartThatBeginAlike)
 {
-    Add("abc");
-    StoredItem(list, 0).SetContent({"alike", "german"});
-    StoredItem(list, 1).SetContent({"alike", "english"});
-    StoredItem(list, 2).SetContent({"alike", ""});
-    EXPECT_EQ(list.GetNameInSequences(0), StoredItem(list, 0).sequenceCrc);
-    EXPECT_EQ(list.FindEntryBySequenceCrc(list.GetNameInSequences(0))->fileName, "a");
-    EXPECT_EQ(list.FindEntryBySequenceCrc(list.GetNameInSequences(1))->fileName, "b");
-    EXPECT_EQ(list.GetNameInSequences(2), "") << "nobody could tell which one is meant";
+    Add("abcddd");
+    const std::vector<MovieIndex> movies = {0, 1, 2, 3, 4};
+    for (const MovieIndex movie : movies)
+        StoredItem(list, movie).SetContent({"alike", ""});
+    StoredItem(list, 3).SetContent({"alike", "german"});
+    StoredItem(list, 4).SetContent({"alike", "english"});
+    StoredItem(list, 5).SetContent({"alike", "english"});
+    EXPECT_EQ(list.GetNameInSequences(5), "") << "nobody could tell which one is meant";
+    list.RemoveMovies({5});
+    for (const MovieIndex movie : movies)
+        EXPECT_EQ(list.FindEntryBySequenceCrc(list.GetNameInSequences(movie))->movieIndex, movie);
+    list.RemoveMovies({0, 1, 2, 3});
+    EXPECT_EQ(list.GetNameInSequences(4), StoredItem(list, 4).sequenceCrc) << "nothing is like it";
 }
 
 TEST_F(PlayList, ForgetsEncryptedMedia)

@@ -994,6 +994,7 @@ TEST_F(Playlist, AFilmThatCannotBeToldFromAnotherOneJoinsNoSequenceAndTheUserIsT
     MovieGrid& list = EditNewSequence({0, 1});
     Item(5).hash = Item(0).hash; // both begin alike, and the copy that is here is not everybody's
     Item(5).sequenceCrc = Item(0).sequenceCrc;
+    Item(5).fileName = Item(0).fileName;
     const InDialog pick([](wxDialog& dialog) {
         MovieGrid& offered = Find<MovieGrid>(dialog);
         ClickCell(offered, offered.GetRowCount() - 1, 1);
