@@ -46,8 +46,8 @@ void ApplyPlaylistOrder(const CommandTarget& target, const std::vector<MovieInde
     const SessionState& state = target.State();
     if (!MayReorder(state))
         return;
-    const std::vector<MovieIndex> order = BuildReorderedList(GetFilteredMovieIndexes(state.playList), shown);
-    target.Operations().RequestOrder(order);
+    target.Operations().RequestOrder(
+        BuildReorderedList(GetFilteredMovieIndexes(state.playList), shown, target.rows.selected));
 }
 
 void SortPlaylist(const CommandTarget& target, SortKey key, bool ascending)

@@ -136,9 +136,10 @@ void PlayListViewer::MakeGrid(wxWindow* parent)
     grid->dragged = [this](const wxPoint& onScreen) { groupsList->TrackDropTarget(onScreen); };
     grid->droppedBeside = [this](const wxPoint& onScreen) { DropOnGroup(onScreen); };
     grid->reordered = [this](const std::vector<MovieIndex>& order) {
+        const CommandTarget target = GetTarget();
         grid->ClearSelection();
         awaitsOwnOrder = true;
-        ApplyPlaylistOrder(GetTarget(), order);
+        ApplyPlaylistOrder(target, order);
     };
     AcceptDroppedFiles(
         *grid, [this](const auto& paths, const wxPoint&) { frame.GetMediaWork().OnDropFiles(paths); });

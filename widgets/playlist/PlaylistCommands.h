@@ -32,7 +32,8 @@ struct CommandTarget {
 
 /// Pauses, and makes the item the current one for everybody.
 void GoToMovie(const CommandTarget& target, MovieIndex movie);
-/// The shown items in a new order. On line the play order changes when the server sends it back.
+/// The shown items in the order that they have after the selected ones were dragged. On line the play order
+/// changes when the server sends it back.
 void ApplyPlaylistOrder(const CommandTarget& target, const std::vector<MovieIndex>& shown);
 enum class SortKey { Name, Status };
 void SortPlaylist(const CommandTarget& target, SortKey key, bool ascending);

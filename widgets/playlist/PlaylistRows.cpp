@@ -3,9 +3,10 @@
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/Text.h"
 #include "common/operations/Rights.h"
+#include "common/session/Reorder.h"
 #include "common/session/SessionState.h"
 
-#include <unordered_set>
+#include <algorithm>
 
 std::vector<MovieIndex> GetFilteredMovieIndexes(const OrderedMovieList& playList,
                                                 const std::string& searchText)
@@ -14,21 +15,21 @@ std::vector<MovieIndex> GetFilteredMovieIndexes(const OrderedMovieList& playList
 }
 
 std::vector<MovieIndex> BuildReorderedList(const std::vector<MovieIndex>& whole,
-                                           const std::vector<MovieIndex>& shown)
+                                           const std::vector<MovieIndex>& shown,
+                                           const std::vector<MovieIndex>& moved)
 {
-    const std::unordered_set<MovieIndex> present(whole.begin(), whole.end());
-    std::vector<MovieIndex> block = shown;
-    std::erase_if(block, [&](MovieIndex movie) { return !present.contains(movie); });
-    const std::unordered_set<MovieIndex> inBlock(block.begin(), block.end());
-
-    std::vector<MovieIndex> order;
-    for (const MovieIndex movie : whole) {
-        if (!inBlock.contains(movie))
-            order.push_back(movie);
-        else if (movie == block.front())
-            order.insert(order.end(), block.begin(), block.end());
-    }
-    return order;
+    const auto getPosition = [&](MovieIndex movie) {
+        return static_cast<int>(std::ranges::find(whole, movie) - whole.begin());
+    };
+    const auto keepsPlace = [&](MovieIndex movie) { // unlike one that has left the session meanwhile
+        return getPosition(movie) < std::ssize(whole) && std::ranges::find(moved, movie) == moved.end();
+    };
+    const auto behind = std::find_first_of(shown.rbegin(), shown.rend(), moved.begin(), moved.end()).base();
+    const auto next = std::find_if(behind, shown.end(), keepsPlace);
+    if (next != shown.end())
+        return MoveTogether(whole, moved, getPosition(*next));
+    const auto previous = std::find_if(shown.rbegin(), shown.rend(), keepsPlace);
+    return previous == shown.rend() ? whole : MoveTogether(whole, moved, getPosition(*previous) + 1);
 }
 
 bool MayReorder(const SessionState& state)

@@ -23,10 +23,11 @@ struct PlaylistRows {
 std::vector<MovieIndex> GetFilteredMovieIndexes(const OrderedMovieList& playList,
                                                 const std::string& searchText = "");
 
-/// The whole order after the shown items were put into another one. They stand together, where the first of
-/// them stood before; the items that a search hides keep their places.
+/// The whole order after some items were moved among those that are shown: they stand beside the same item as
+/// there. All others keep their places, also those that a search hides.
 std::vector<MovieIndex> BuildReorderedList(const std::vector<MovieIndex>& whole,
-                                           const std::vector<MovieIndex>& shown);
+                                           const std::vector<MovieIndex>& shown,
+                                           const std::vector<MovieIndex>& moved);
 
 /// An order that lacks an item which the server is about to number would remove that item for everybody.
 bool MayReorder(const SessionState& state);

@@ -22,18 +22,23 @@
 using testing::ElementsAre;
 using testing::StartsWith;
 
-TEST(Reordering, ShownItemsStandWhereTheFirstOfThemStood)
+TEST(Reordering, OnlyWhatWasDraggedLeavesItsPlace)
 {
     const MovieIndexes whole{1, 2, 3, 4, 5, 6};
-    const std::pair<MovieIndexes, MovieIndexes> cases[] = {
-        {{5, 2}, {1, 3, 4, 5, 2, 6}},
-        {{1, 5, 2, 3, 4, 6}, {1, 5, 2, 3, 4, 6}},
-        {{2, 6, 4}, {1, 2, 6, 4, 3, 5}},
-        {{9, 5, 2}, {1, 3, 4, 5, 2, 6}}, // the first one has left the session
-        {{}, whole},
+    const struct {
+        MovieIndexes shown, moved, expected;
+    } cases[] = {
+        {{1, 5, 2, 3, 4, 6}, {5}, {1, 5, 2, 3, 4, 6}},
+        {{5, 2, 4}, {5}, {1, 5, 2, 3, 4, 6}}, // a search hides the others
+        {{4, 5, 2}, {2}, {1, 3, 4, 5, 2, 6}},
+        {{2, 4, 3, 5, 6}, {2, 4}, {1, 2, 4, 3, 5, 6}},
+        {{5, 9, 2}, {5}, {1, 5, 2, 3, 4, 6}}, // 9 has left the session
+        {{2, 5, 9}, {5}, {1, 2, 5, 3, 4, 6}},
+        {{9, 5}, {5}, whole},
+        {{5, 2}, {}, whole},
     };
-    for (const auto& [shown, expected] : cases)
-        EXPECT_EQ(BuildReorderedList(whole, shown), expected);
+    for (const auto& [shown, moved, expected] : cases)
+        EXPECT_EQ(BuildReorderedList(whole, shown, moved), expected) << testing::PrintToString(shown);
 }
 
 TEST(Names, OfGroupsAndSequences)

@@ -276,9 +276,9 @@ TEST_F(Playlist, ADragInASearchWaitsForTheServer)
     EXPECT_EQ(grid->GetMovies(), (MovieIndexes{1, 4}));
 
     DragRow(*grid, 1, 0);
-    EXPECT_THAT(TakeLines(), ElementsAre("SET_PLAYLIST;6;0;2;3;4;1;5"));
+    EXPECT_THAT(TakeLines(), ElementsAre("SET_PLAYLIST;6;0;4;1;2;3;5"));
     EXPECT_EQ(playList.GetPlayList(), (MovieIndexes{0, 1, 2, 3, 4, 5}));
-    communication.Say("me", "PLAYLIST;6;0;2;3;4;1;5");
+    communication.Say("me", "PLAYLIST;6;0;4;1;2;3;5");
     EXPECT_EQ(grid->GetMovies(), (MovieIndexes{4, 1}));
 }
 
