@@ -7,12 +7,12 @@
 #include <algorithm>
 #include <vector>
 
-static std::string GetFolder(const MovieListEntry& item)
+static std::string GetPath(const MovieListEntry& item)
 {
     for (const std::string& path :
          {item.fullPathFileName, item.missingFilePath, item.remoteInfo.fullPathFileName})
         if (!path.empty())
-            return GetParentDirectory(path);
+            return path;
     return "";
 }
 
@@ -30,10 +30,11 @@ std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieLi
     std::vector<std::string> others;
     for (const MovieIndex movie : playList.FindMovieIndexesByName(item.fileName))
         if (const LockedEntry other = playList.GetLockedEntry(movie); movie != item.movieIndex)
-            others.push_back(GetFolder(*other));
+            others.push_back(GetParentDirectory(GetPath(*other)));
     if (others.empty())
         return "";
-    std::string folder = GetFolder(item), name = GetFileNameFromPath(folder);
+    const std::string file = GetFileNameFromPath(GetPath(item));
+    std::string folder = GetParentDirectory(GetPath(item)), name = GetFileNameFromPath(folder);
     const std::string nearest = name;
     while (!name.empty() && std::ranges::count(others, name, GetFileNameFromPath) > 0) {
         for (std::string& other : others)
@@ -42,6 +43,6 @@ std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieLi
         name = GetFileNameFromPath(folder);
     }
     if (name.empty())
-        name = nearest;
+        name = file == item.fileName ? nearest : file;
     return name.empty() ? "" : " (" + name + ")";
 }

@@ -34,6 +34,8 @@ TEST(ItemName, VersionsWithOneFileNameAreToldApartByTheirFolders)
                  {{"/sh010/v001/png/comp.png", "/sh010/v002/png/comp.png"}, " (v001)"},
                  {{"D:\\v001\\comp.png", "/v002/comp.png"}, " (v001)"},
                  {{"/v001/comp.png", "/v001/comp.png"}, " (v001)"},
+                 {{"/v001/comp.png", "/v001/comp (1).png"}, " (v001)"},
+                 {{"/v001/comp (1).png", "/v001/comp.png"}, " (comp (1).png)"},
                  {{"", "/v001/comp.png"}, ""}};
     for (const auto& [paths, first] : cases) {
         OrderedMovieList list;
