@@ -42,6 +42,7 @@ packaged(poppler poppler-cpp)
 packaged(opencolorio OpenColorIO)
 packaged(libyaml yaml-0.1)
 packaged(glib glib-2.0)
+packaged(fontconfig fontconfig)
 packaged(pango pangocairo)
 packaged(gtk gtk+-3.0 x11)
 

@@ -29,6 +29,9 @@ private:
     Library();
     friend class Font;
 
+    /// One of this machine's fonts that has the character, or nullptr.
+    FT_FaceRec_* OpenMachineFace(char32_t character);
+
     FT_LibraryRec_* library = nullptr;
     std::mutex mutex; ///< opening and closing faces
 };
@@ -59,8 +62,9 @@ public:
     Font& operator=(const Font&) = delete;
 
     void SetCharSize(int points); ///< at 96 dots per inch
-    /// Stays valid until the size changes. A character that the font lacks has the font's own sign for that;
-    /// tabs and other control characters, which come with pasted text, are blanks.
+    /// Stays valid until the size changes. A character that the font lacks comes from one of this machine's
+    /// fonts, such as a Korean one; when none has it, it is the font's own sign for that. Tabs and other
+    /// control characters, which come with pasted text, are blanks.
     const Glyph& GetGlyph(char32_t character);
     int GetAdvance(char32_t character) { return GetGlyph(character).advance; }
     /// The line that begins at that character: up to a line's end, or to the last space of what fits. A
@@ -68,8 +72,11 @@ public:
     TextLine BreakLine(std::u32string_view text, size_t begin, int maxWidth);
 
 private:
+    FT_FaceRec_* FindFace(char32_t character);
+
     const std::shared_ptr<Library> library;
-    FT_FaceRec_* const face;
+    std::vector<FT_FaceRec_*> faces; ///< the font's own, then those that have what it lacks
+    int size = 0;
     std::mutex mutex;
     std::map<char32_t, Glyph> glyphs;
 };

@@ -408,6 +408,21 @@ TEST(TextLayout, TabsInPastedTextAreBlanks)
     }
 }
 
+TEST(TextLayout, LettersThatTheFontLacksComeFromThisMachine)
+{
+    for (FreeType::Font* const font : {&TextLayout::GetFont(), &TextLayout::GetDenseFont()}) {
+        const FreeType::Glyph& missing = font->GetGlyph(U'\U0010FFFD'); // no font has it
+        const FreeType::Glyph& an = font->GetGlyph(U'ა');
+        const FreeType::Glyph& ban = font->GetGlyph(U'ბ');
+        EXPECT_FALSE(an.coverage.empty());
+        EXPECT_GT(an.rows, font->GetGlyph(U'a').rows / 2);
+        EXPECT_LT(an.rows, font->GetGlyph(U'a').rows * 2);
+        EXPECT_NE(an.coverage, ban.coverage);
+        EXPECT_NE(an.coverage, missing.coverage);
+        EXPECT_FALSE(missing.coverage.empty());
+    }
+}
+
 TEST(TextLayout, HebrewBeginsOnTheRight)
 {
     const TextLayout layout(U"שלום", 1000);
