@@ -1,6 +1,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 
 #include "common/annotations/IDisplayEntryVisitor.h"
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/Text.h"
 
 #include <algorithm>
@@ -164,7 +165,7 @@ void TextDisplayEntry::TypeCharacter(char32_t code)
 
 void TextDisplayEntry::InsertText(std::string_view text)
 {
-    ReplaceSelection(ToCharacters(text));
+    ReplaceSelection(ToCharacters(ComposeText(text))); // letters are painted one by one
 }
 
 std::string TextDisplayEntry::GetSelectedText() const

@@ -169,6 +169,9 @@ TEST(TextDisplayEntry, IsEditedByCharacters)
     note->InsertText("one two");
     EXPECT_EQ("one two\n", note->GetText());
     note->SelectAll();
+    note->InsertText("e\u0301 \u110A\u1175\u11AB"); // from the name of a Mac's file
+    EXPECT_EQ("é 씬", note->GetText());
+    note->SelectAll();
     note->TypeCharacter(9);
     EXPECT_EQ("", note->GetText());
 }
