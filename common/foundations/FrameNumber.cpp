@@ -9,6 +9,7 @@
 #include <cctype>
 #include <charconv>
 #include <regex>
+#include <utility>
 
 /// Before "0000" some programs write "-001", which is as long, and others "-0001".
 std::string NumberedName::MakeName(int frameNumber) const
@@ -111,17 +112,27 @@ std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const s
     return found;
 }
 
-std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern,
-                                                      int frameCount)
+SequenceFiles::SequenceFiles(const std::string& path, const std::string& pattern, int knownFrames)
+    : folder(GetParentDirectory(path)), first(FindFrameNumber(GetFileNameFromPath(path), pattern))
 {
-    const std::string fileName = GetFileNameFromPath(path);
-    const std::optional<NumberedName> own = FindFrameNumber(fileName, pattern);
-    const std::optional<NumberedName> other = FindFrameNumber(fileName, "[0-9]");
-    const auto hasFrame = [folder = GetParentDirectory(path)](const NumberedName& name, int frame) {
-        return IsReadable(JoinPath(folder, name.MakeName(name.number + frame)));
-    };
-    // The frames may also be missing here, and what has other digits may be a picture's other channels.
-    const bool isOther =
-        own && other && !hasFrame(*own, 1) && hasFrame(*other, std::clamp(frameCount, 2, 100'000) - 1);
-    return own && !isOther ? own : other;
+    if (knownFrames < 2 || (first && Has(1)))
+        return;
+    // The frames may also be missing here, and what has other digits may be a picture's other channels. These
+    // are few, and while a sequence is being copied its last frames are not there yet.
+    constexpr int mostChannels = 9;
+    const std::optional<NumberedName> own =
+        std::exchange(first, FindFrameNumber(GetFileNameFromPath(path), "[0-9]"));
+    const int last = std::min(knownFrames, 100'000) - 1;
+    if (own && !(first && (Has(last) || Has(std::min(last, mostChannels)))))
+        first = own;
+}
+
+std::string SequenceFiles::GetPath(int frame) const
+{
+    return first ? JoinPath(folder, first->MakeName(first->number + frame)) : "";
+}
+
+bool SequenceFiles::Has(int frame) const
+{
+    return first && IsReadable(GetPath(frame));
 }

@@ -18,7 +18,20 @@ struct NumberedName {
 /// Nothing when there is no match, or no digit in it.
 std::optional<NumberedName> FindFrameNumber(const std::string& fileName, const std::string& pattern);
 
-/// The same for the first file of a sequence that somebody else has added, perhaps with another pattern.
-/// Where the user's own leads to no second file, and other digits to the last one, these are the number.
-std::optional<NumberedName> FindFrameNumberOfSequence(const std::string& path, const std::string& pattern,
-                                                      int frameCount);
+/// The files of an image sequence.
+class SequenceFiles
+{
+public:
+    /// It begins with this file. `knownFrames`: how many the others or a session file have told. Somebody
+    /// with another pattern may have added it: where the user's own leads to no second file, and other digits
+    /// to later ones, these are the number. In a new sequence (0) the user's pattern alone decides.
+    SequenceFiles(const std::string& path, const std::string& pattern, int knownFrames);
+
+    explicit operator bool() const { return first.has_value(); } ///< false: its name has no such number
+    std::string GetPath(int frame) const;                        ///< also of a file that is missing
+    bool Has(int frame) const;
+
+private:
+    std::string folder;
+    std::optional<NumberedName> first;
+};

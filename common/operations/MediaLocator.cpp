@@ -155,7 +155,8 @@ bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& f
     const std::string path = file.fullPathFileName;
     if (!HasPictureExtension(path))
         return false;
-    if (!item.fullHash.empty() && !BeginsImageSequence(path) && GetWholeFileHash(path) == item.fullHash)
+    if (!item.fullHash.empty() && !BeginsImageSequence(path, item.GetWholeFrameCount()) &&
+        GetWholeFileHash(path) == item.fullHash)
         return false;
     auto others = controller.GetState()->playList.CollectEntriesWithHash(item.hash);
     return std::ranges::any_of(others, [&](auto& each) {
@@ -1115,7 +1116,10 @@ bool IsFormerOf(const MovieListEntry& item, const AddedFile& file)
 void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
 {
     const AddedFile& file = match.file;
-    const bool isSequence = BeginsImageSequence(file.path);
+    int knownFrames = 0;
+    for (const MovieListEntry& item : items)
+        knownFrames = std::max(knownFrames, item.GetWholeFrameCount());
+    const bool isSequence = BeginsImageSequence(file.path, knownFrames);
     MovieListEntry added;
     added.fileMovieIndex = file.savedMovieIndex;
     added.SetFullPath(file.path);

@@ -29,43 +29,37 @@ std::optional<NumberedName> FindFrame(const std::string& path)
     return HasPictureExtension(path) ? FindFrameNumber(GetFileNameFromPath(path), pattern) : std::nullopt;
 }
 
-/// The files of an image sequence, from the given one up to the first gap.
-class Frames
+/// `knownFrames`: of the item that the file belongs to, or may belong to.
+SequenceFiles FindFiles(const std::string& path, int knownFrames)
 {
-public:
-    explicit Frames(const std::string& path) : folder(GetParentDirectory(path)), first(FindFrame(path)) {}
-
-    /// Empty when there is none.
-    std::string GetPath(int frame) const
-    {
-        const std::string path = first ? JoinPath(folder, first->MakeName(first->number + frame)) : "";
-        return !path.empty() && IsReadable(path) ? path : "";
-    }
-
-private:
-    const std::string folder;
-    const std::optional<NumberedName> first;
-};
+    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
+    return {path, pattern, knownFrames};
+}
 
 /// The fingerprint of an uncompressed picture misses what lies in its middle, so one frame is compared whole.
-bool HaveSameLaterFrames(const std::string& path, const std::string& otherPath)
+bool HaveSameLaterFrames(const std::string& path, const std::string& otherPath, int knownFrames)
 {
-    const Frames frames(path), others(otherPath);
+    if (!HasPictureExtension(path) || !HasPictureExtension(otherPath))
+        return true;
+    const SequenceFiles frames = FindFiles(path, knownFrames), others = FindFiles(otherPath, knownFrames);
     int count = 1;
     for (; !IsReadingLeft(); ++count) {
-        const std::string frame = frames.GetPath(count), other = others.GetPath(count);
-        if (frame.empty() && other.empty())
+        const bool isThere = frames.Has(count);
+        if (isThere != others.Has(count))
+            return false;
+        if (!isThere)
             break;
-        if (frame.empty() || other.empty() || ComputeFileFingerprint(frame) != ComputeFileFingerprint(other))
+        if (ComputeFileFingerprint(frames.GetPath(count)) != ComputeFileFingerprint(others.GetPath(count)))
             return false;
     }
     return count == 1 ||
            GetWholeFileHash(frames.GetPath(count / 2)) == GetWholeFileHash(others.GetPath(count / 2));
 }
 
-bool IsSinglePicture(const std::string& path)
+bool IsSinglePicture(const MovieListEntry& item)
 {
-    return !path.empty() && IsReadable(path) && Frames(path).GetPath(1).empty();
+    const std::string& path = item.fullPathFileName;
+    return !path.empty() && IsReadable(path) && !FindFiles(path, item.GetWholeFrameCount()).Has(1);
 }
 
 /// In more than the number.
@@ -74,7 +68,7 @@ bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& oth
     const std::optional<NumberedName> name = FindFrame(ComposeText(one.fileName)),
                                       otherName = FindFrame(ComposeText(other.fileName));
     return name && otherName && (name->before != otherName->before || name->after != otherName->after) &&
-           !IsSinglePicture(one.fullPathFileName) && !IsSinglePicture(other.fullPathFileName);
+           !IsSinglePicture(one) && !IsSinglePicture(other);
 }
 
 const std::string& GetSavedPath(const MovieListEntry& item)
@@ -157,17 +151,17 @@ bool MayHideOtherPictures(const MovieListEntry& item)
     return MayBeUncompressedPicture(item.fileName) || std::ranges::any_of(films, isCodec);
 }
 
-bool BeginsImageSequence(const std::string& path)
+bool BeginsImageSequence(const std::string& path, int knownFrames)
 {
-    const auto hasSecondFrame = [path] { return !Frames(path).GetPath(1).empty(); };
+    const auto hasSecondFrame = [=] { return FindFiles(path, knownFrames).Has(1); };
     return HasPictureExtension(path) && ReadUnlessSilent({path}, hasSecondFrame).value_or(false);
 }
 
 int CountSequenceFrames(const std::string& path, int known)
 {
     const auto count = [path, known]() mutable {
-        const Frames frames(path);
-        while (!IsReadingLeft() && !frames.GetPath(known).empty())
+        const SequenceFiles files = FindFiles(path, known);
+        while (!IsReadingLeft() && files.Has(known))
             ++known;
         return known;
     };
@@ -192,7 +186,8 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
                 one.fullPathFileName.empty() ? HoldsMediaOf(one, other) : HoldsMediaOf(other, one);
             return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other);
         }
-        return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName);
+        const int known = std::max(one.GetWholeFrameCount(), other.GetWholeFrameCount());
+        return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName, known);
     };
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)
         .value_or(!hash.empty() && hash == otherHash);

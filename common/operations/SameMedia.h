@@ -16,7 +16,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
 bool IsFingerprintVague(const MovieListEntry& item);
 bool MayHideOtherPictures(const MovieListEntry& item); ///< the fingerprint, and not only another sound
 
-/// Whether the file is the first frame of an image sequence. Any thread.
-bool BeginsImageSequence(const std::string& path);
+/// Whether the file is the first frame of an image sequence, perhaps of one with so many. Any thread.
+bool BeginsImageSequence(const std::string& path, int knownFrames);
 /// The frames of the image sequence that begins with the file, of which `known` are known to be there.
 int CountSequenceFrames(const std::string& path, int known);

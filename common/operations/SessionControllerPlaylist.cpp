@@ -200,6 +200,8 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
         const bool hasNewRate = item.mediaKind == MediaKind_ImageSequence && info.framesPerSecond > 0 &&
                                 info.framesPerSecond != rate;
         item.remoteInfo = info;
+        if (hasNewRate) // who saves the session before looking at the item keeps it, too
+            item.framesPerSecond = info.framesPerSecond;
         playsOtherwise = hasNewRate || item.GetWholeFrameCount() != frameCount;
         if (info.shotgunProjectId > 0 && info.shotgunVersionId > 0) { // old clients leave them at 0
             item.shotgunProjectId = info.shotgunProjectId;

@@ -32,12 +32,10 @@ MediaFramePlayback::~MediaFramePlayback()
 
 // -- The files
 
-/// In a new sequence, whose length is not known, the user's pattern alone decides what the number is.
-static std::optional<NumberedName> FindFrameNumber(const std::string& path, int knownFrames)
+static SequenceFiles FindFiles(const std::string& path, int knownFrames)
 {
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    return knownFrames > 1 ? FindFrameNumberOfSequence(path, pattern, knownFrames)
-                           : FindFrameNumber(GetFileNameFromPath(path), pattern);
+    return {path, pattern, knownFrames};
 }
 
 static std::vector<int64_t> MakeFrameTimes(int count, int rate)
@@ -61,18 +59,16 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     const RemoteMovieInfo& announced = entry.remoteInfo;
     // By a session file. A still picture's layers have been counted as frames when it was opened before.
     const int savedFrames = entry.durationScale == 1 ? 0 : entry.totalFrames;
-    const std::optional<NumberedName> name =
-        FindFrameNumber(path, std::max(announced.totalFrames, savedFrames));
-    if (!name)
+    const SequenceFiles files = FindFiles(path, std::max(announced.totalFrames, savedFrames));
+    if (!files)
         return false;
-    const std::string folder = GetParentDirectory(path);
     // The others may have frames that are missing here, but anybody can announce any number.
     constexpr int mostAnnouncedFrames = 100'000;
     if (announced.totalFrames > 0 && announced.durationScale == 1)
         return false; // a still picture, whose layers some have counted as frames
     int count = announced.totalFrames;
     if (count <= 0 || count > mostAnnouncedFrames) {
-        for (count = 0; IsReadable(JoinPath(folder, name->MakeName(name->number + count)));)
+        for (count = 0; files.Has(count);)
             ++count;
         // The last ones of a saved session's sequence may not have been copied to this disk yet.
         if (count > 1 && savedFrames <= mostAnnouncedFrames)
@@ -232,11 +228,9 @@ void MediaFramePlayback::Open(const std::string& path, int frame, const MediaOpe
     pool = std::make_unique<PixelPool>(static_cast<size_t>(width) * height * BytesPerPixel(format));
 
     std::vector<std::string> paths;
-    if (const std::optional<NumberedName> name = FindFrameNumber(path, entry.totalFrames)) {
-        const std::string folder = GetParentDirectory(path);
+    if (const SequenceFiles files = FindFiles(path, entry.totalFrames))
         for (int index = 0; index < entry.totalFrames; ++index)
-            paths.push_back(JoinPath(folder, name->MakeName(name->number + index)));
-    }
+            paths.push_back(files.GetPath(index));
     sequence.frameCount = static_cast<int>(paths.size());
     TakeToldRate(entry);
     frameTimes = MakeFrameTimes(sequence.frameCount, sequence.rate);

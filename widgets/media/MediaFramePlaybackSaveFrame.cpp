@@ -1,7 +1,6 @@
 #include "widgets/media/MediaFramePlaybackSaveFrame.h"
 
 #include "Resources/EmbeddedFiles.h"
-#include "common/foundations/Files.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 
@@ -9,9 +8,8 @@ void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const
                                        MovieListEntry& entry)
 {
     Close();
-    firstPath = path;
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    name = FindFrameNumberOfSequence(path, pattern, entry.totalFrames);
+    files.emplace(path, pattern, entry.totalFrames);
     loadedFrame = -1;
     const std::unique_ptr<ExrFile> first = ExrFile::Open(path);
     canvas = first ? std::optional(first->GetCanvas()) : std::nullopt;
@@ -20,9 +18,9 @@ void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const
 
 void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
 {
-    if (frame == loadedFrame || !name)
+    if (frame == loadedFrame || !files || !*files)
         return;
-    const std::string path = JoinPath(GetParentDirectory(firstPath), name->MakeName(name->number + frame));
+    const std::string path = files->GetPath(frame);
     const std::unique_ptr<ExrFile> exr = canvas ? ExrFile::Open(path) : nullptr;
     Image decoded = exr ? exr->ReadFrame(*canvas) : nullptr;
     if (!decoded)

@@ -17,8 +17,7 @@ public:
     std::string GetName() const override { return "MediaFramePlaybackSaveFrame"; }
 
 private:
-    std::string firstPath;
-    std::optional<NumberedName> name; ///< of the first file
-    std::optional<ExrCanvas> canvas;  ///< of EXR frames
+    std::optional<SequenceFiles> files;
+    std::optional<ExrCanvas> canvas; ///< of EXR frames
     int loadedFrame = -1;
 };

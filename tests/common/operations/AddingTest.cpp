@@ -439,6 +439,24 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
     EXPECT_EQ(announce("2000000000"), 7);
 }
 
+/// A colleague has added it, with another pattern for the numbers and another rate.
+TEST_F(Adding, ARenderOfSomebodyElseGetsItsNewFramesAndRate)
+{
+    session.probe.realProbe = &framesFromHereOn;
+    Preferences::GetInstance()->FramePlaybackRegEX = "[0-9][0-9][0-9]";
+    for (const char* name : {"a.001.exr", "a.002.exr", "a.003.exr"})
+        home.Put(name, std::string("3") + name);
+    AddFiles({home / "a.001.exr"});
+    Number(4);
+    Preferences::GetInstance()->FramePlaybackRegEX = "[0-9][0-9][0-9][0-9]";
+    for (const char* name : {"a.004.exr", "a.005.exr"})
+        home.Put(name, std::string("2") + name);
+    AddFiles({home / "a.001.exr"});
+    EXPECT_EQ(Item(4).totalFrames, 5);
+    Say("MOVIE_INFO_V21;4;64;48;5;1000;1;50;9000;-1;-1;\"\";\"EXR\";\"/theirs/a.001.exr\"");
+    EXPECT_EQ(Item(4).framesPerSecond, 50) << "also when nobody looks at it before the session is saved";
+}
+
 TEST_F(AddingOffline, StopsAtTheNextFile)
 {
     std::vector<std::string> paths;

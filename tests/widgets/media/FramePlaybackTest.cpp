@@ -2,6 +2,7 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
+#include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
@@ -534,10 +535,17 @@ TEST_F(Sequence, OtherChannelsAreNotTakenForTheMissingFrames)
 {
     for (const char* name : {"cell_0001_01.png", "cell_0001_02.png", "cell_0001_03.png"})
         ASSERT_TRUE(WriteWholeFile(home / name, "picture"));
-    const std::optional<NumberedName> name =
-        FindFrameNumberOfSequence(home / "cell_0001_01.png", "[0-9][0-9][0-9][0-9]", 300);
-    ASSERT_TRUE(name);
-    EXPECT_EQ(name->MakeName(2), "cell_0002_01.png");
+    const SequenceFiles files(home / "cell_0001_01.png", "[0-9][0-9][0-9][0-9]", 300);
+    EXPECT_EQ(files.GetPath(1), home / "cell_0002_01.png");
+}
+
+/// The first frames have come so far.
+TEST_F(Sequence, IsOneWithAnotherPatternAlsoWhileItIsBeingCopied)
+{
+    for (int frame = 1; frame <= 12; ++frame)
+        ASSERT_TRUE(WriteWholeFile(home / FormatText("worm_%03d.png", frame), "picture"));
+    const SequenceFiles files(home / "worm_001.png", "[0-9][0-9][0-9][0-9]", 90);
+    EXPECT_EQ(files.GetPath(89), home / "worm_090.png");
 }
 
 /// Microscopes use the lowest 12 bits, and who grades a dark ramp brightens it. They shall see all of them.
