@@ -1,9 +1,11 @@
 #include "widgets/media/FilmScans.h"
 
+#include "widgets/media/FloatSamples.h"
 #include "widgets/media/ImageFile.h"
 
 #include <FreeImage.h>
 
+#include <algorithm>
 #include <cstdint>
 #include <cstdio>
 #include <cstring>
@@ -57,62 +59,74 @@ struct Scan {
     int lowestBit = 0;    ///< of blue in a word of 10-bit samples, or of a 12-bit sample in its two bytes
     bool isLittle = false;
 
+    bool IsFine() const { return bits == 10 || bits == 12 || bits == 16; }
     int64_t GetRowBytes() const { return pixelBytes > 0 ? width * pixelBytes : (width * 3 * bits + 7) / 8; }
 };
 
-/// A pixel as FreeImage has it in memory.
-uint32_t PackPixel(uint32_t red, uint32_t green, uint32_t blue)
-{
-    return (red & 255) << 16 | (green & 255) << 8 | (blue & 255);
-}
-
-/// Three samples of 10 bits in each word, of which the highest 8 are taken.
-void UnpackWords(const Scan& scan, const unsigned char* __restrict row, uint32_t* __restrict pixels)
-{
-    const int blue = scan.lowestBit + 2;
-    const int64_t width = scan.width;
-    std::memcpy(pixels, row, static_cast<size_t>(width) * 4);
-    if (!scan.isLittle) {
-        for (int64_t x = 0; x < width; ++x)
-            pixels[x] = __builtin_bswap32(pixels[x]);
+/// What samples of more than 8 bits become, and where they lie in a pixel.
+struct FineSamples {
+    /// `convert` takes them as 0 … 1.
+    template <class Convert> FineSamples(int bits, int red, Convert convert)
+        : numbers(size_t{1} << bits), red(red), blue(2 - red)
+    {
+        const auto white = static_cast<float>(std::max<size_t>(numbers.size() - 1, 1));
+        for (size_t sample = 0; sample < numbers.size(); ++sample)
+            numbers[sample] = convert(static_cast<float>(sample) / white);
     }
-    for (int64_t x = 0; x < width; ++x)
-        pixels[x] = PackPixel(pixels[x] >> (blue + 20), pixels[x] >> (blue + 10), pixels[x] >> blue);
+    std::vector<uint16_t> numbers;
+    int red, blue;
+};
+
+// Whatever the loops need is copied first: they write numbers, and could change those of the records.
+
+/// Three of 10 bits in each word.
+void UnpackWords(const Scan& scan, const FineSamples& samples, const unsigned char* row, uint16_t* pixel)
+{
+    constexpr uint32_t mask = (1 << 10) - 1;
+    const uint16_t* const numbers = samples.numbers.data();
+    const int red = samples.red, blue = samples.blue, lowestBit = scan.lowestBit;
+    const bool isLittle = scan.isLittle;
+    for (const uint16_t* const end = pixel + 3 * scan.width; pixel < end; pixel += 3, row += 4) {
+        uint32_t word = 0;
+        std::memcpy(&word, row, sizeof(word));
+        word = (isLittle ? word : __builtin_bswap32(word)) >> lowestBit;
+        pixel[red] = numbers[word >> 20 & mask];
+        pixel[1] = numbers[word >> 10 & mask];
+        pixel[blue] = numbers[word & mask];
+    }
 }
 
-void UnpackSamples(const Scan& scan, const unsigned char* __restrict row, uint32_t* __restrict pixels)
+/// Each of 12 or 16 bits in two bytes.
+void UnpackPairs(const Scan& scan, const FineSamples& samples, const unsigned char* row, uint16_t* pixel)
 {
-    const int64_t width = scan.width;
-    const int pixelBytes = scan.pixelBytes;
-    const int step = scan.bits > 8 ? 2 : 1;
-    row += scan.bits > 8 && scan.isLittle ? 1 : 0; // the higher byte
-    for (int64_t x = 0; x < width; ++x, row += pixelBytes)
-        pixels[x] = PackPixel(row[0], row[step], row[2 * step]);
-}
-
-void UnpackLowSamples(const Scan& scan, const unsigned char* row, uint32_t* pixels)
-{
+    const size_t mask = samples.numbers.size() - 1;
+    const uint16_t* const numbers = samples.numbers.data();
+    const int red = samples.red, blue = samples.blue, lowestBit = scan.lowestBit;
     const int high = scan.isLittle ? 1 : 0;
-    const auto getSample = [&](int64_t at) {
-        return static_cast<uint32_t>(row[2 * at + high] << 4 | row[2 * at + 1 - high] >> 4);
+    const auto getNumber = [=](const unsigned char* pair) {
+        return numbers[static_cast<size_t>(pair[high] << 8 | pair[1 - high]) >> lowestBit & mask];
     };
-    for (int64_t x = 0; x < scan.width; ++x)
-        pixels[x] = PackPixel(getSample(3 * x), getSample(3 * x + 1), getSample(3 * x + 2));
+    for (const uint16_t* const end = pixel + 3 * scan.width; pixel < end; pixel += 3, row += 6) {
+        pixel[red] = getNumber(row);
+        pixel[1] = getNumber(row + 2);
+        pixel[blue] = getNumber(row + 4);
+    }
 }
 
-auto GetUnpacking(const Scan& scan)
+void UnpackFine(const Scan& scan, const FineSamples& samples, const unsigned char* row, unsigned char* pixels)
 {
-    if (scan.bits == 10)
-        return &UnpackWords;
-    return scan.bits == 12 && scan.lowestBit == 0 ? &UnpackLowSamples : &UnpackSamples;
+    (scan.bits == 10 ? UnpackWords : UnpackPairs)(scan, samples, row, reinterpret_cast<uint16_t*>(pixels));
 }
 
-void DropFourthBytes(const uint32_t* __restrict pixels, unsigned char* __restrict target, int64_t width)
+/// Of 8 bits a sample; blue comes first, as FreeImage has it in memory.
+template <int targetBytes>
+void UnpackBytes(const Scan& scan, const unsigned char* __restrict row, unsigned char* __restrict pixel)
 {
-    for (int64_t x = 0; x < width; ++x) {
-        target[3 * x] = static_cast<unsigned char>(pixels[x]);
-        target[3 * x + 1] = static_cast<unsigned char>(pixels[x] >> 8);
-        target[3 * x + 2] = static_cast<unsigned char>(pixels[x] >> 16);
+    const int pixelBytes = scan.pixelBytes;
+    for (int64_t x = 0; x < scan.width; ++x, row += pixelBytes, pixel += targetBytes) {
+        pixel[FI_RGBA_RED] = row[0];
+        pixel[FI_RGBA_GREEN] = row[1];
+        pixel[FI_RGBA_BLUE] = row[2];
     }
 }
 
@@ -137,16 +151,13 @@ bool FindRows(Scan& scan, FreeImageIO& io, fi_handle handle, long start)
     return scan.rowBytes * scan.height <= available;
 }
 
-/// Hands over the rows from the upper one on, with 4 bytes a pixel.
-template <class PutRow> void ReadRows(const Scan& scan, FreeImageIO& io, fi_handle handle, PutRow putRow)
+/// Hands over the rows of the file from the upper one on.
+template <class TakeRow> void ReadRows(const Scan& scan, FreeImageIO& io, fi_handle handle, TakeRow takeRow)
 {
-    const auto unpack = GetUnpacking(scan);
     std::vector<unsigned char> row(static_cast<size_t>(scan.rowBytes));
-    std::vector<uint32_t> pixels(static_cast<size_t>(scan.width));
     for (int64_t y = 0; y < scan.height; ++y) {
         io.read_proc(row.data(), 1, static_cast<unsigned>(scan.rowBytes), handle);
-        unpack(scan, row.data(), pixels.data());
-        putRow(y, pixels.data());
+        takeRow(y, row.data());
     }
 }
 
@@ -154,15 +165,22 @@ FIBITMAP* LoadPixels(Scan scan, FreeImageIO& io, fi_handle handle, long start, i
 {
     if (!FindRows(scan, io, handle, start))
         return Fail(format, "invalid image size");
-    FIBITMAP* bitmap = FreeImage_Allocate(static_cast<int>(scan.width), static_cast<int>(scan.height), 24,
-                                          FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK);
+    FIBITMAP* bitmap = FreeImage_AllocateT(scan.IsFine() ? FIT_RGB16 : FIT_BITMAP,
+                                           static_cast<int>(scan.width), static_cast<int>(scan.height), 24,
+                                           FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK);
     if (!bitmap)
         return Fail(format, "DIB allocation failed");
-    if (scan.pixelBytes > 0 && !(flags & FIF_LOAD_NOPIXELS))
-        ReadRows(scan, io, handle, [&](int64_t y, const uint32_t* pixels) {
-            unsigned char* const line = FreeImage_GetScanLine(bitmap, static_cast<int>(scan.height - 1 - y));
-            DropFourthBytes(pixels, line, scan.width);
-        });
+    if (scan.pixelBytes == 0 || (flags & FIF_LOAD_NOPIXELS))
+        return bitmap;
+    const FineSamples samples(scan.IsFine() ? scan.bits : 0, 0,
+                              [](float value) { return static_cast<uint16_t>(value * 65535 + 0.5f); });
+    ReadRows(scan, io, handle, [&](int64_t y, const unsigned char* row) {
+        unsigned char* const line = FreeImage_GetScanLine(bitmap, static_cast<int>(scan.height - 1 - y));
+        if (scan.IsFine())
+            UnpackFine(scan, samples, row, line);
+        else
+            UnpackBytes<3>(scan, row, line);
+    });
     return bitmap;
 }
 
@@ -211,7 +229,7 @@ const char* DescribeDpx(FreeImageIO& io, fi_handle handle, Scan& scan)
     scan.bits = header.GetByte(803);
     constexpr int filledFromBelow = 2;
     if (header.GetShort(804) != filledFromBelow)
-        scan.lowestBit = scan.bits == 12 ? 4 : 2;
+        scan.lowestBit = scan.bits == 12 ? 4 : scan.bits == 10 ? 2 : 0;
     scan.isLittle = header.IsLittleEndian();
     if (scan.bits == 8)
         scan.pixelBytes = header.GetByte(800) == 51 ? 4 : 3;
@@ -324,7 +342,8 @@ bool RegisterFilmScans()
     return true;
 }
 
-bool ReadFilmScan(const std::string& path, int width, int height, unsigned char* pixels)
+bool ReadFilmScan(const std::string& path, int width, int height, MediaFrameBuffer::Format format,
+                  unsigned char* pixels)
 {
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
     if (!file)
@@ -344,11 +363,17 @@ bool ReadFilmScan(const std::string& path, int width, int height, unsigned char*
         if (DescribeCineon(io, file.get(), scan, packing))
             return false;
     }
-    if (scan.width != width || scan.height != height || scan.pixelBytes == 0 ||
+    const auto kept = scan.IsFine() ? MediaFrameBuffer::Format::BgrHalf : MediaFrameBuffer::Format::Bgrx8;
+    if (format != kept || scan.width != width || scan.height != height || scan.pixelBytes == 0 ||
         !FindRows(scan, io, file.get(), 0))
         return false;
-    ReadRows(scan, io, file.get(), [&](int64_t y, const uint32_t* row) {
-        std::memcpy(pixels + y * width * 4, row, static_cast<size_t>(width) * 4);
+    const FineSamples samples(scan.IsFine() ? scan.bits : 0, 2, [](float value) { return ToHalf(value); });
+    ReadRows(scan, io, file.get(), [&](int64_t, const unsigned char* row) {
+        if (scan.IsFine())
+            UnpackFine(scan, samples, row, pixels);
+        else
+            UnpackBytes<4>(scan, row, pixels);
+        pixels += ptrdiff_t{width} * BytesPerPixel(format);
     });
     return true;
 }

@@ -165,7 +165,7 @@ MediaFrameBuffer MediaFramePlayback::MakeBuffer(std::shared_ptr<unsigned char> p
 MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
 {
     const std::shared_ptr<unsigned char> memory = pool->Get();
-    if (memory && isOfScans && format == Format::Bgrx8 && ReadFilmScan(path, width, height, memory.get()))
+    if (memory && isOfScans && ReadFilmScan(path, width, height, format, memory.get()))
         return MakeBuffer(memory);
     const std::unique_ptr<ExrFile> exr = memory && canvas ? ExrFile::Open(path) : nullptr;
     if (exr && exr->ReadFrame(*canvas, format, memory.get()))

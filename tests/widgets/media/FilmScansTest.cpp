@@ -4,6 +4,7 @@
 #include "widgets/media/ImageFile.h"
 
 #include <FreeImage.h>
+#include <Imath/half.h>
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -12,13 +13,18 @@
 namespace
 {
 
+using Format = MediaFrameBuffer::Format;
 using Colour = std::array<int, 3>; // red, green, blue
 
 Colour GetColour(const Image& image, unsigned x, unsigned y) ///< from the upper left corner
 {
-    RGBQUAD colour{};
-    FreeImage_GetPixelColor(image.get(), x, FreeImage_GetHeight(image.get()) - 1 - y, &colour);
-    return {colour.rgbRed, colour.rgbGreen, colour.rgbBlue};
+    const BYTE* const row =
+        FreeImage_GetScanLine(image.get(), static_cast<int>(FreeImage_GetHeight(image.get()) - 1 - y));
+    if (FreeImage_GetImageType(image.get()) == FIT_RGB16) {
+        const FIRGB16& pixel = reinterpret_cast<const FIRGB16*>(row)[x];
+        return {pixel.red >> 8, pixel.green >> 8, pixel.blue >> 8};
+    }
+    return {row[3 * x + FI_RGBA_RED], row[3 * x + FI_RGBA_GREEN], row[3 * x + FI_RGBA_BLUE]};
 }
 
 int GetGreatestDifference(const Image& one, const Image& other)
@@ -101,22 +107,30 @@ TEST(FilmScans, FilesOfOtherProgramsLookLikeTheirSource)
             const ImageFile file = LoadImageFile(path);
             ASSERT_TRUE(file.bitmap) << command;
             EXPECT_EQ(GetImageFormatName(file.format), "DPX");
-            EXPECT_EQ(FreeImage_GetBPP(file.bitmap.get()), 24u);
             EXPECT_LE(GetGreatestDifference(file.bitmap, expected), 1) << command;
-            std::vector<unsigned char> pixels(static_cast<size_t>(width) * 48 * 4);
-            ASSERT_TRUE(ReadFilmScan(path, width, 48, pixels.data())) << command;
-            for (int y = 0; y < 48; ++y) {
-                const unsigned char* last = &pixels[static_cast<size_t>((y * width + width - 1) * 4)];
-                EXPECT_EQ((Colour{last[2], last[1], last[0]}), GetColour(file.bitmap, width - 1, y))
-                    << command;
+            const bool isFine = FreeImage_GetImageType(file.bitmap.get()) == FIT_RGB16;
+            const Format format = isFine ? Format::BgrHalf : Format::Bgrx8;
+            const size_t rowBytes = static_cast<size_t>(width) * BytesPerPixel(format);
+            std::vector<unsigned char> pixels(rowBytes * 48);
+            ASSERT_TRUE(ReadFilmScan(path, width, 48, format, pixels.data())) << command;
+            for (size_t y = 0; y < 48; ++y) {
+                const unsigned char* last = &pixels[(y + 1) * rowBytes - BytesPerPixel(format)];
+                Colour colour{last[2], last[1], last[0]};
+                for (size_t channel = 0; isFine && channel < 3; ++channel)
+                    colour[channel] =
+                        static_cast<int>(reinterpret_cast<const Imath::half*>(last)[2 - channel] * 65535) >>
+                        8;
+                const Colour same = GetColour(file.bitmap, width - 1, y);
+                for (size_t channel = 0; channel < 3; ++channel)
+                    EXPECT_NEAR(colour[channel], same[channel], 1) << command;
             }
-            EXPECT_FALSE(ReadFilmScan(path, width, 47, pixels.data()));
-            EXPECT_FALSE(ReadFilmScan(source, width, 48, pixels.data()));
+            EXPECT_FALSE(ReadFilmScan(path, width, 47, format, pixels.data()));
+            EXPECT_FALSE(ReadFilmScan(source, width, 48, format, pixels.data()));
         }
     }
 }
 
-TEST(FilmScans, SamplesLoseTheirLowestBits)
+TEST(FilmScans, SamplesKeepTheirLowestBits)
 {
     Bytes words = MakeDpx(2, 1, 10);
     words.AddLong(0xFFC00000);
@@ -127,13 +141,16 @@ TEST(FilmScans, SamplesLoseTheirLowestBits)
 
     Bytes samples = MakeDpx(1, 1, 16, 1664);
     samples.append("\x12\x34\x56\x78\x9A\xBC", 6);
-    EXPECT_EQ(GetColour(DecodeImage(samples).bitmap, 0, 0), (Colour{0x12, 0x56, 0x9A}));
+    const Image sixteen = DecodeImage(samples).bitmap;
+    EXPECT_EQ(reinterpret_cast<const FIRGB16*>(FreeImage_GetBits(sixteen.get()))->green, 0x5678);
 
     constexpr size_t packing = 805;
     words = MakeDpx(1, 1, 10);
     words[packing] = 2; // the spare bits come first
     words.AddLong(0x3FF00200);
-    EXPECT_EQ(GetColour(DecodeImage(words).bitmap, 0, 0), (Colour{255, 0, 128}));
+    const Image below = DecodeImage(words).bitmap;
+    EXPECT_EQ(GetColour(below, 0, 0), (Colour{255, 0, 128}));
+    EXPECT_EQ(reinterpret_cast<const FIRGB16*>(FreeImage_GetBits(below.get()))->blue, 0x8020);
     samples = MakeDpx(1, 1, 12, 1664);
     samples[packing] = 2;
     samples.append("\x01\x23\x04\x56\x0F\xFF", 6);
