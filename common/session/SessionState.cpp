@@ -165,7 +165,8 @@ void SessionState::RemoveParticipantPointer(const std::string& userId)
 
 ChangeCount SessionState::CountChanges()
 {
-    return playList.CountChanges() + GetDisplayStore()->changes + userDataChanges;
+    const ChangeCount ofItems = playList.CountChanges(); // its lock opens before the next closes
+    return ofItems + GetDisplayStore()->changes + userDataChanges;
 }
 
 void SessionState::MarkSaved()

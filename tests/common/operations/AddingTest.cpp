@@ -280,17 +280,16 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
     for (const char* name : {"a.mov", "b.mov", "c.mov"})
         home.Put(name, "1 1 1 " + std::string(name));
     operations.AddMovies(home / "a.mov", {}, {});
-    MovieListEntry& first = Item(0);
-    first.aspectRatioModifiers->applyToAllMovies = true;
-    first.aspectRatioModifiers->sourceWidth = 2;
-    first.movieMask->SetApplyToAllMovies(true);
-    first.movieMask->SetRatio(2, 1);
-    first.movieMask->SetMoving(true);
-    first.colourSettings.applyColourGradingLUTToAllMovies = true;
-    first.colourSettings.lutPath = "film.cube";
-    first.colourSettings.gamma = 0.5f;
-    first.ocioColourSpace = "ACEScct";
-    first.ocioLook = "warm";
+    Item(0).aspectRatioModifiers->applyToAllMovies = true;
+    Item(0).aspectRatioModifiers->sourceWidth = 2;
+    Item(0).movieMask->SetApplyToAllMovies(true);
+    Item(0).movieMask->SetRatio(2, 1);
+    Item(0).movieMask->SetMoving(true);
+    Item(0).colourSettings.applyColourGradingLUTToAllMovies = true;
+    Item(0).colourSettings.lutPath = "film.cube";
+    Item(0).colourSettings.gamma = 0.5f;
+    Item(0).ocioColourSpace = "ACEScct";
+    Item(0).ocioLook = "warm";
     operations.AddMovies(home / "b.mov", {}, {});
     EXPECT_EQ(Item(1).aspectRatioModifiers.Copy().sourceWidth, 2);
     EXPECT_EQ(Item(1).movieMask.Copy().GetWidth(), 2);
@@ -301,8 +300,8 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
     EXPECT_EQ(Item(1).ocioColourSpace, "ACEScct");
     EXPECT_EQ(Item(1).ocioLook, "warm");
 
-    first.colourSettings.applyColourGradingLUTToAllMovies = false;
-    first.colourSettings.applyColourGradingChangesToAllMovies = true;
+    Item(0).colourSettings.applyColourGradingLUTToAllMovies = false;
+    Item(0).colourSettings.applyColourGradingChangesToAllMovies = true;
     AddMovieOptions options;
     options.aspectRatio = AspectRatioModifiers();
     operations.AddMovies(home / "c.mov", options, {});

@@ -82,6 +82,7 @@ protected:
     TestSession()
     {
         GuiQueue::Start([] {});
+        items = &state.playList;
         *Preferences::GetInstance().operator->() = ApplicationPreferences();
         state.phase = SessionPhase::Live;
         state.isOwner = true;
@@ -129,9 +130,14 @@ protected:
         while (GuiQueue::RunNext()) {
         }
     }
-    MovieListEntry& Item(MovieIndex movie) { return StoredItem(state.playList, movie); }
+    /// The lock lasts to the end of the full expression: workers read the item, too.
+    MovieListEntry& Item(MovieIndex movie, const PlaylistLockHandle& = items->GetLock())
+    {
+        return StoredItem(state.playList, movie);
+    }
     std::vector<std::string>& Sent() { return session.communication.lines; }
 
+    static inline const OrderedMovieList* items = nullptr; ///< of the running case
     const TestHome home;
     HeadlessSession<RecordingCommunication, RecordingView> session{"key@rooms"};
     SessionController& controller = *session.controller;
