@@ -175,8 +175,10 @@ void FrameMarkerDialog::UpdateEditNoteButton()
     const int row = grid.FindCurrentRow();
     const bool edits = showsFrames ? row >= 0 : grid.GetRowCount() > 0;
     const wxString label = Translated(edits ? "Edit Note" : "Add Note");
-    if (label != editNote->GetLabel())
+    if (label != editNote->GetLabel()) {
         editNote->SetLabel(label);
+        gridPanel->Layout(); // else the toolkit may leave the new caption out
+    }
     editNote->Enable(grid.HasNote(row) || (showsFrames && frame.HasCurrentMovie() && frame.IsMediaOpen()));
 }
 

@@ -4,6 +4,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "tests/support/Grids.h"
 #include "tests/support/KeyboardGrab.h"
+#include "tests/support/ScreenPicture.h"
 #include "tests/support/SessionWindow.h"
 #include "widgets/controls/MultiLineInput.h"
 #include "widgets/notes/ClassicNotes.h"
@@ -192,6 +193,25 @@ TEST_F(NotesWindow, EscapeBelongsToTheInputMethodFirst)
     Type(WXK_RETURN);
     WaitFor([&] { return Note({1}) == "typed!A"; });
     EXPECT_TRUE(grid.IsEditing());
+}
+
+TEST_F(NotesWindow, TheButtonShowsItsCaptionAfterTheWindowWasOpenedAtAnotherFrame)
+{
+    StoreNoteText(State(), {0, 10}, "too dark");
+    OpenFrames();
+    wxButton& button = FindButton(Window(), "Edit Note");
+    frame->RunCommand(Command_ShowNotes);
+    WaitFor([&] { return frame->IsActive(); });
+    GoTo(0, 12);
+    Open();
+    const auto hasCaption = [&] { // letters have many colours, the button's ground few
+        const wxRect middle = wxRect(button.GetClientSize()).Deflate(10);
+        return Grab(button).GetSubImage(middle).CountColours() > 10;
+    };
+    WaitFor(hasCaption);
+    const ScreenPicture addNote(button);
+    GoTo(0, 10);
+    WaitFor([&] { return ScreenPicture(button) != addNote && hasCaption(); });
 }
 
 TEST_F(NotesWindow, ASaveInTheMiddleOfAnEditHasTheNote)
