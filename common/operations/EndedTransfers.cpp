@@ -189,7 +189,8 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
     }
     for (const MovieListEntry& each : finished) {
         controller.GetSender().SendMovieUploaded(controller.GetSessionAddress(), each.movieIndex);
-        controller.GetLocator().CompareWhole(each.movieIndex); // else a copy of it would pass for a new one
+        // Unless all of it is known, a copy of it would pass for a new one.
+        controller.GetLocator().GetComparison().Compare(each.movieIndex);
     }
 }
 

@@ -4,7 +4,6 @@
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
-#include "common/foundations/FileVersion.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
@@ -16,6 +15,7 @@
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/MediaOnDisk.h"
 #include "common/operations/NewItem.h"
 #include "common/operations/RenderedAgain.h"
 #include "common/operations/Rights.h"
@@ -24,10 +24,8 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
-#include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -36,7 +34,6 @@
 #include <filesystem>
 #include <future>
 #include <iterator>
-#include <thread>
 #include <utility>
 
 std::optional<MovieListEntry> MediaLocator::FindItem(MovieIndex movie) const
@@ -88,11 +85,8 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
         item.ocioColourSpace = item.GetColourSpaceOfFile();
 }
 
-namespace
-{
-
 /// Among files with one fingerprint the one that the others have, as far as that is known.
-MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
+static MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
 {
     const std::string fullHash = found.front().fullHash;
     if (found.size() > 1 && !fullHash.empty())
@@ -101,31 +95,6 @@ MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
                 return file;
     return found.front();
 }
-
-/// Where the others have the item's file, or where it was here.
-const std::string& GetKnownPlace(const MovieListEntry& item)
-{
-    const std::string& theirs = item.remoteInfo.fullPathFileName;
-    return theirs.empty() ? item.missingFilePath : theirs;
-}
-
-/// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
-/// have other names on each computer, but the same folders.
-int CountSameNames(const std::string& one, const std::string& other)
-{
-    const std::vector<std::string> names = SplitStringOnAny(one, "/\\"),
-                                   others = SplitStringOnAny(other, "/\\");
-    const auto end =
-        std::mismatch(names.rbegin(), names.rend(), others.rbegin(), others.rend(), IsSameName).first;
-    return static_cast<int>(end - names.rbegin());
-}
-
-int CountKnownNames(const MovieListEntry& item, const std::string& path)
-{
-    return std::max(CountSameNames(path, GetKnownPlace(item)), CountSameNames(path, item.fullPathFileName));
-}
-
-} // namespace
 
 /// How a film is compressed says what its fingerprint is worth. The others tell only that of its pictures,
 /// and the file that of its sound, too.
@@ -182,18 +151,6 @@ static std::vector<std::string> ListFilesFor(const std::string& itemName, const 
     if (GetParentDirectory(told) == folder && std::ranges::count(paths, told) == 0 && FileExists(told))
         paths.push_back(told);
     return paths;
-}
-
-/// Empty also when the disk has fallen silent: the file may be found elsewhere.
-static std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys = {})
-{
-    const auto read = [path, keys] { return ComputeFileFingerprint(path, keys ? &*keys : nullptr); };
-    return ReadUnlessSilent({path}, read).value_or("");
-}
-
-static MediaContent ReadContent(const std::string& path)
-{
-    return ReadUnlessSilent({path}, [path] { return ReadMediaContent(path); }).value_or(MediaContent());
 }
 
 /// The fingerprint of the media in a download of an encrypted session, which rests enciphered.
@@ -260,17 +217,6 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
         return CountKnownNames(item, file.fullPathFileName);
     });
     return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
-}
-
-/// A film that is still being copied can look whole to whoever only reads its beginning.
-static bool IsBeingWritten(const std::string& path)
-{
-    using namespace std::chrono_literals;
-    const FileVersion version(path);
-    if (std::filesystem::file_time_type::clock::now() - version.written > 5s)
-        return false;
-    std::this_thread::sleep_for(1s);
-    return FileVersion(path) != version;
 }
 
 /// What lies at the item's place now is the film of another item, which lacks it or has just taken it: the
@@ -631,7 +577,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             sender.SendMoviePlace(room, item, item.fullPathFileName);
         if (isRenderedAgain)
             TellRendering(controller, former);
-        CompareWhole(movie);
+        comparison.Compare(movie);
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
         const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
@@ -686,21 +632,6 @@ void MediaLocator::WithdrawMissingFile(MovieIndex movie)
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
 }
 
-/// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
-/// the file has ways to. But with a copy at hand, the file counts as gone when its disk has had the time to
-/// wake up.
-static bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
-{
-    const std::chrono::milliseconds patience = hasCopy ? diskPatience : std::chrono::seconds(2);
-    const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
-        FileExists(JoinPath(folder, RandomAlphanumericString(16))); // the system may know the file without it
-        return IsReadable(path) || (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
-    };
-    return !ReadUnlessSilent(
-                {path}, isThere, [] { return false; }, patience)
-                .value_or(!hasCopy);
-}
-
 /// Its content is not the one that was looked at. False also for a file that cannot be read in time.
 static bool IsAnotherFile(const MovieListEntry& item)
 {
@@ -722,7 +653,7 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
     if (path.empty())
         return;
     if (!WaitForDisk(isLost))
-        return CompareWhole(movie);
+        return comparison.Compare(movie);
     const auto forget = [&](MovieListEntry& stored) {
         if (stored.fullPathFileName == path)
             stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
@@ -767,7 +698,7 @@ void MediaLocator::NoticeNewRenderings()
                 if (item.fullPathFileName.empty())
                     continue;
                 if (!IsAnotherFile(item)) {
-                    CompareWhole(item.movieIndex);
+                    comparison.Compare(item.movieIndex);
                     continue;
                 }
                 RunLater([this, session, movie = item.movieIndex] {
@@ -798,7 +729,7 @@ void MediaLocator::TakeShownRenderings()
                                               : std::vector{controller.GetState()->currentMovieIndex.load()};
     TakeNewRenderings(shown);
     for (const MovieIndex movie : shown)
-        CompareWhole(movie);
+        comparison.Compare(movie);
 }
 
 void MediaLocator::ExpectRendering(MovieIndex movie, const std::string& path)
@@ -835,389 +766,7 @@ void MediaLocator::FollowRendering(MovieIndex movie)
     });
 }
 
-/// Since it was looked at. Rights and links change only when a file was placed.
-static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
-{
-    return item.copy.age.written != 0 && item.copy.age.written != now.written;
-}
-
-void MediaLocator::CompareWhole(MovieIndex movie)
-{
-    comparing.Add([this, movie] {
-        ReadWhole(movie);
-        GiveAddedFile(movie);
-    });
-}
-
-void MediaLocator::CompareWithJoined(const std::vector<MovieIndex>& joined)
-{
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    std::set<std::string> hashes;
-    for (const MovieIndex movie : joined) {
-        const LockedEntry item = playList.GetLockedEntry(movie);
-        hashes.insert(item->hash);
-        if (item->addedLocally && item->fileMovieIndex == -1)
-            addedByHand->insert(item->registrationSerial);
-    }
-    for (const MovieIndex movie : playList.GetPlayList())
-        if (const LockedEntry item = playList.GetLockedEntry(movie);
-            item->IsMovie() && hashes.contains(item->hash) && IsFingerprintVague(*item))
-            CompareWhole(movie);
-}
-
-/// On a worker.
-void MediaLocator::ReadWhole(MovieIndex movie)
-{
-    const std::weak_ptr<SessionController> session = controller.weak_from_this();
-    const std::optional<MovieListEntry> item = FindItem(movie); // an earlier job may have compared it
-    // A proxy and an enciphered copy have other fingerprints.
-    if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
-        !IsFingerprintVague(*item))
-        return;
-    const std::string& path = item->fullPathFileName;
-    const FileVersion version(path);
-    MediaContent content = ReadContent(path);
-    const bool isAskedFor = item->copy.fullHash.empty() &&
-                            (!item->fullHash.empty() || item->uploaded ||
-                             controller.GetState()->playList.FindMovieIndexesByHash(item->hash).size() > 1);
-    const bool isWrittenAnew = IsWrittenAnew(*item, content.age);
-    if (content.hash != item->hash || !(isAskedFor || isWrittenAnew) || IsBeingWritten(path))
-        return;
-    if (isWrittenAnew) // whoever plays it meanwhile sees and hears the new one
-        RunLater([=] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                ReadShownFilesAgain(*open, movie);
-        });
-    content.fullHash = GetWholeFileHash(path, true);
-    if (FileVersion(path) != version)
-        return;
-    RunAndWait([&] {
-        if (const std::shared_ptr<SessionController> open = session.lock())
-            TakeWholeContent(*item, content);
-    });
-}
-
-/// GUI thread. Without the whole hash the file could not be read to its end: it is not tried again until it
-/// changes.
-void MediaLocator::TakeWholeContent(const MovieListEntry& read, const MediaContent& content)
-{
-    const MovieIndex movie = read.movieIndex;
-    const std::optional<MovieListEntry> found = FindItem(movie);
-    if (!found || found->registrationSerial != read.registrationSerial || found->hash != content.hash ||
-        found->fullPathFileName != read.fullPathFileName)
-        return; // it has changed or left the session meanwhile
-    const MovieListEntry& former = *found;
-    const bool isRead = !content.fullHash.empty(), isWrittenAnew = IsWrittenAnew(former, content.age);
-    const bool mayTell = isRead && MayChangePlaylist(*controller.GetState());
-    // Whoever had not compared theirs with what the others have told may have got an older one just now.
-    const bool wasCompared = former.fullHash.empty() || former.copy.fullHash == former.fullHash;
-    const bool isNewer = isRead && isWrittenAnew && wasCompared && content.fullHash != former.copy.fullHash;
-    const bool isNewRendering = isNewer && mayTell;
-    const bool isFirstToTell = !isNewer && former.fullHash.empty() && mayTell;
-    const auto take = [&](MovieListEntry& item) {
-        item.copy = {content, item.copy.differsUnasked};
-        if (isNewRendering || isFirstToTell)
-            item.SetRenderedContent(content);
-    };
-    controller.GetState()->playList.ChangeEntry(movie, take, EntryChange::Look);
-    const bool isShared = controller.GetState()->playList.GetEntry(movie).HasSharedMedia();
-    SessionSender& sender = controller.GetSender();
-    if (isNewRendering)
-        TellRendering(controller, former);
-    else if (isFirstToTell)
-        sender.SendMovieHash(controller.GetSessionAddress(), movie, content.hash, content.fullHash);
-    else if (isShared && !former.HasSharedMedia())
-        sender.SendMovieLocated(controller.GetSessionAddress(), movie);
-    else if (!isShared && former.HasSharedMedia())
-        isNewer ? WithdrawCopy(controller, movie) : TellFormerMedia(controller, movie);
-}
-
-/// On a worker. The item is the missing one or the added one. Of two that somebody has added at the same time
-/// the first stays, whoever looks.
-void MediaLocator::GiveAddedFile(MovieIndex movie)
-{
-    const std::optional<MovieListEntry> item = FindItem(movie);
-    if (!item || item->fullHash.empty())
-        return;
-    std::optional<MovieListEntry> missing, added;
-    for (const auto& [each, alike] : controller.GetState()->playList.CollectEntriesWithHash(item->hash)) {
-        const bool isMissing = alike.fullPathFileName.empty();
-        if (isMissing && !missing && alike.fullHash == item->fullHash && alike.searchForFile)
-            missing = alike;
-        else if (!isMissing && missing && alike.IsMovie() && alike.copy.fullHash == item->fullHash &&
-                 addedByHand->contains(alike.registrationSerial))
-            added = alike;
-    }
-    if (missing && added && TakeIfPlayable(*missing, added->fullPathFileName, false))
-        RunAndWait([&, session = controller.weak_from_this()] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                RemoveAddedTwin(*added, *missing);
-        });
-}
-
-/// What somebody has drawn or noted on it, or compares with it, keeps it in the session. GUI thread.
-void MediaLocator::RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found)
-{
-    SessionState& state = *controller.GetState();
-    SessionOperations& operations = controller.GetOperations();
-    const MovieIndex added = twin.movieIndex, kept = found.movieIndex;
-    const auto isStillThere = [&](const MovieListEntry& item) {
-        const std::optional<MovieListEntry> now = FindItem(item.movieIndex);
-        return now && now->registrationSerial == item.registrationSerial;
-    };
-    if (!isStillThere(twin) || !isStillThere(found) || !MayChangePlaylist(state) ||
-        !state.playList.GetLockedEntry(added)->linkedHash.empty() ||
-        state.GetDisplayStore()->HasContentForMovie(added))
-        return;
-    for (const PlaylistGroup& group : state.playList.GetGroups())
-        if (state.playList.IsMovieInGroup(group.name, added))
-            operations.AddMoviesToGroup(group.name, {kept});
-    if (state.currentMovieIndex == added) { // everybody goes on with the same picture
-        const float rate = state.playback.rate;
-        const int frame = controller.GetSharedFrame();
-        operations.SelectMovieAtFrame(kept, frame);
-        controller.GetSender().SendChangeMovie(controller.GetSessionAddress(), kept, frame);
-        operations.SetPlayState(rate, frame);
-    }
-    operations.RemoveMovie(added);
-    controller.GetStatusText().SetStatusText("Located " + state.playList.GetEntry(kept).GetDisplayName() +
-                                             ": it is the film that you have added as " +
-                                             twin.GetDisplayName() + ".");
-}
-
 // -- Files that are given -----------------------------------------------------------------------------------
-
-std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& hash,
-                                                            const std::string& path) const
-{
-    std::vector<MovieListEntry> items;
-    for (auto& [movie, item] : controller.GetState()->playList.CollectEntriesWithHash(hash))
-        items.push_back(std::move(item));
-    std::ranges::stable_sort(items, std::greater(),
-                             [&](const MovieListEntry& item) { return CountKnownNames(item, path); });
-    return items;
-}
-
-/// Those with the fingerprint that the file has or had, and the one that lies at its place. Last come those
-/// that wait for their numbers.
-std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& file) const
-{
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    std::vector<MovieListEntry> items, waiting;
-    std::set<std::string> hashes = {file.savedHash, file.content.hash, file.decipheredHash};
-    for (const MediaContent& former : file.formerContents)
-        hashes.insert(former.hash);
-    for (const std::string& hash : hashes) {
-        if (hash.empty())
-            continue;
-        std::ranges::move(CollectAlikeItems(hash, file.path), std::back_inserter(items));
-        std::ranges::move(playList.CollectPendingWithHash(hash), std::back_inserter(waiting));
-    }
-    for (const MovieIndex movie : playList.FindMovieIndexesByPath(file.path)) {
-        const MovieListEntry item = playList.GetEntry(movie);
-        if (item.HasSharedMedia() && std::ranges::count(items, movie, &MovieListEntry::movieIndex) == 0)
-            items.push_back(item); // it was rendered again
-    }
-    if (file.fetchedFor == MovieIndex_Invalid)
-        std::ranges::move(waiting, std::back_inserter(items));
-    else
-        std::erase_if(items, [&](const MovieListEntry& item) {
-            return item.movieIndex == file.fetchedFor || item.fullPathFileName.empty();
-        });
-    return items;
-}
-
-static std::vector<FileMatch::Candidate> Describe(const std::vector<MovieListEntry>& items)
-{
-    std::vector<FileMatch::Candidate> candidates;
-    for (const MovieListEntry& item : items)
-        candidates.push_back({item.registrationSerial, item.fileMovieIndex, item.fullPathFileName});
-    return candidates;
-}
-
-static void SetItem(FileMatch& match, FileMatch::Kind kind, const MovieListEntry& item)
-{
-    match.kind = kind;
-    match.movieIndex = item.movieIndex;
-    if (item.movieIndex == MovieIndex_Invalid)
-        match.registrationSerial = item.registrationSerial;
-}
-
-std::vector<FileMatch::Candidate> MediaLocator::DescribeCandidates(const AddedFile& file) const
-{
-    return Describe(CollectCandidates(file));
-}
-
-/// Unless it is known by its place.
-void MediaLocator::ReadContentOf(AddedFile& file) const
-{
-    const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
-    if (!file.savedHash.empty() && std::ranges::any_of(CollectCandidates(file), isSame))
-        return;
-    if (file.content.hash.empty())
-        file.content = ReadContent(file.path);
-    file.decipheredHash = ReadDecipheredFingerprint(file.path);
-}
-
-FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
-{
-    ReadContentOf(file);
-    const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
-    std::vector<MovieListEntry> items = CollectCandidates(file);
-    FileMatch match{.file = file, .candidates = Describe(items)};
-    const auto same = std::ranges::find_if(items, isSame);
-    if (same == items.end()) {
-        if (!items.empty())
-            WaitForDisk([&] { Compare(match, std::move(items)); });
-        return match;
-    }
-    SetItem(match, FileMatch::Present, *same);
-    match.isRenderedAgain =
-        !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
-    std::optional<MovieListEntry> owner =
-        match.isRenderedAgain ? FindOtherOwner(*same, file.path, file.content) : std::nullopt;
-    if (owner && owner->fullPathFileName.empty() && Probe(*owner, file.path)) {
-        owner->copy = {file.content};
-        match.found = {*owner};
-        match.isRenderedAgain = false;
-        SetItem(match, FileMatch::Located, *owner);
-    }
-    return match;
-}
-
-FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
-{
-    return ClassifyMovieToAdd(DescribeFile(read, options));
-}
-
-AddedFile MediaLocator::DescribeFile(const NewItem& read, const AddMovieOptions& options) const
-{
-    const bool isKnown = options.standInHash.empty() && !GetSavedCopy(options).hash.empty();
-    const bool isHere = !read.entry.fullPathFileName.empty(); // else the item only tells what was saved
-    AddedFile file{.path = read.path,
-                   .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
-                   .savedHash = options.hash,
-                   .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
-                   .standsInFor = options.standInHash.empty() ? "" : options.fileName,
-                   .differsUnasked = options.differsUnasked,
-                   .savedMovieIndex = options.savedMovieIndex};
-    ReadContentOf(file);
-    return file;
-}
-
-bool IsFormerOf(const MovieListEntry& item, const AddedFile& file)
-{
-    return std::ranges::any_of(
-        file.formerContents,
-        [present = item.GetContent()](const MediaContent& former) { return former.IsSameAs(present); });
-}
-
-/// Finds the first of the items that is the file.
-void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
-{
-    const AddedFile& file = match.file;
-    int knownFrames = 0;
-    for (const MovieListEntry& item : items)
-        knownFrames = std::max(knownFrames, item.GetWholeFrameCount());
-    const bool isSequence = BeginsImageSequence(file.path, knownFrames);
-    MovieListEntry added;
-    added.fileMovieIndex = file.savedMovieIndex;
-    added.SetFullPath(file.path);
-    added.copy = {file.content};
-    if (!file.standsInFor.empty()) { // its own content says nothing about the item
-        added.fileName = file.standsInFor;
-        added.missingFilePath = std::exchange(added.fullPathFileName, "");
-    }
-    const bool isNew = std::ranges::none_of(
-        items, [&](const MovieListEntry& item) { return file.content.IsSameAs(item.GetContent()); });
-    // Somebody may have kept the former one to compare it: under another name, or beside the new one.
-    const auto takesNewRendering = [&](const MovieListEntry& item) {
-        return isNew && !isSequence && item.movieIndex != MovieIndex_Invalid &&
-               !item.fullPathFileName.empty() && item.fileName == GetFileNameFromPath(file.path) &&
-               !IsFingerprintVague(item) && IsFormerOf(item, file);
-    };
-    for (MovieListEntry& item : items) {
-        if (takesNewRendering(item))
-            return SetItem(match, FileMatch::Located, item);
-        const bool isNumbered = item.movieIndex != MovieIndex_Invalid;
-        std::string& path = item.fullPathFileName;
-        if (!path.empty() && file.content.IsSameAs(item.GetContent()) && !item.copy.hash.empty() &&
-            !item.HasSharedMedia()) {
-            path.clear(); // it was a proxy, or the former rendering
-            item.copy = {};
-        }
-        if (isNumbered && path.empty() && isSequence) {
-            // Its own file may only not have been looked for yet, and this be the next version.
-            item = SearchFile(item, GetUsualFolders()).value_or(item);
-            if (path == file.path) {
-                match.found.push_back(item);
-                return SetItem(match, FileMatch::Located, item);
-            }
-        } else if (isNumbered && !path.empty() &&
-                   HasGone(path, !isSequence && item.mediaKind == MediaKind_ImageSequence, true)) {
-            if (isSequence || file.fetchedFor != MovieIndex_Invalid)
-                continue;                                   // nothing tells the next version from a copy
-            item.missingFilePath = std::exchange(path, ""); // the copy is to take its place
-        }
-        if (isNumbered && path.empty())
-            ReadCompression(added, item);
-        const bool isSame = IsSameMedia(item, added);
-        if (isNumbered)
-            match.found.push_back(item);
-        if (!isSame)
-            continue;
-        if (!isNumbered || !path.empty())
-            return SetItem(match, FileMatch::Present, item);
-        item.copy = {file.content, file.differsUnasked};
-        if (!Probe(item, file.path))
-            return SetItem(match, FileMatch::Unreadable, item);
-        match.found.back() = item;
-        return SetItem(match, FileMatch::Located, item);
-    }
-}
-
-bool MediaLocator::IsStillTrue(const FileMatch& match) const
-{
-    return DescribeCandidates(match.file) == match.candidates;
-}
-
-bool MediaLocator::TakeMatch(const FileMatch& match)
-{
-    bool isTrue = true; // also at the end of the program, when nothing runs any more
-    RunAndWait([&] {
-        isTrue = IsStillTrue(match);
-        if (isTrue)
-            for (const MovieListEntry& item : match.found)
-                TakeFinding(item);
-        if (isTrue && match.isRenderedAgain)
-            LocateMovieSoon(match.movieIndex, [](bool) {});
-    });
-    return isTrue;
-}
-
-/// Its file has gone, or it has one now, or its hash is known.
-void MediaLocator::TakeFinding(const MovieListEntry& found)
-{
-    const MovieIndex movie = found.movieIndex;
-    const MovieListEntry known = controller.GetState()->playList.GetEntry(movie);
-    const bool isLost = !known.fullPathFileName.empty() && known.fullPathFileName != found.fullPathFileName;
-    const bool hasNewHash = known.fullHash.empty() && !found.fullHash.empty();
-    const auto change = [&](MovieListEntry& item) {
-        if (isLost)
-            item.missingFilePath = std::exchange(item.fullPathFileName, "");
-        if (hasNewHash)
-            item.fullHash = found.fullHash;
-    };
-    if (isLost || hasNewHash)
-        controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look);
-    if (isLost)
-        WithdrawMissingFile(movie);
-    if (hasNewHash)
-        controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, known.hash,
-                                             found.fullHash);
-    if (!found.fullPathFileName.empty())
-        TakeFile(found);
-}
 
 void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
 {

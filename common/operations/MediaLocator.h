@@ -1,9 +1,9 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
-#include "common/foundations/Guarded.h"
 #include "common/foundations/JobQueue.h"
 #include "common/operations/FileMatch.h"
+#include "common/operations/WholeFileComparison.h"
 
 #include <functional>
 #include <map>
@@ -97,13 +97,9 @@ public:
     /// A colleague has told that the item's media is another now. The file here may be it, or lie elsewhere.
     /// If there is none, the former one stays, and everybody can see that. GUI thread.
     void FollowRendering(MovieIndex movie);
-    /// Some films keep their fingerprint with a new sound mix, or with new pictures. A worker reads all of
-    /// such a file as soon as that matters: it was written anew or uploaded, the others have told the hash of
-    /// the whole, or another item has the same fingerprint. Everybody is told who has what. When this user
-    /// has added a film under another name that was missing here, the missing item takes the file.
-    void CompareWhole(MovieIndex movie);
-    void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
+    WholeFileComparison& GetComparison() { return comparison; }
 
+    std::optional<MovieListEntry> FindItem(MovieIndex movie) const; ///< nothing when it has left the session
     /// Where media was found before, in the order in which they are searched.
     std::set<std::string> GetMediaSearchFolders() const;
 
@@ -111,12 +107,7 @@ public:
     static void TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed);
 
 private:
-    std::optional<MovieListEntry> FindItem(MovieIndex movie) const;
     void ForgetLostFile(MovieIndex movie);
-    void ReadWhole(MovieIndex movie);
-    void TakeWholeContent(const MovieListEntry& read, const MediaContent& content);
-    void GiveAddedFile(MovieIndex movie);
-    void RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
@@ -156,8 +147,6 @@ private:
         }
     };
     std::map<int, RunningSearch> searches; ///< by the item's serial
-    /// The serials of what this user has added, but for what a session file has brought: its items stay
-    /// apart.
-    Guarded<std::set<int>> addedByHand;
-    JobQueue comparing{1}, searching{2}, returning{1}; ///< they end first
+    WholeFileComparison comparison{controller, *this};
+    JobQueue searching{2}, returning{1}; ///< they end first
 };

@@ -18,7 +18,7 @@ namespace
 
 /// The fingerprint does not show each change of a film. If the file was written since the session was saved,
 /// it counts as what it was then, with that age, and so is read whole when it is in the session
-/// (MediaLocator::CompareWhole). It may only have been copied anew: where nothing can tell, its upload stays.
+/// (WholeFileComparison). It may only have been copied anew: where nothing can tell, its upload stays.
 void CompareWithSaved(MovieListEntry& item, const MediaContent& saved, bool isUploaded)
 {
     MediaCopy& copy = item.copy;

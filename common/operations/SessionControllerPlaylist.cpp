@@ -140,7 +140,7 @@ void SessionController::HandlePlaylist(const std::vector<MovieIndex>& previous,
         }
         statusText->AnnounceNewMedia(media);
         CompleteCurrentMovie(*this, joined);
-        locator->CompareWithJoined(joined);
+        locator->GetComparison().CompareWithJoined(joined);
     }
     operations->ApplyPendingCurrentMovie();
     // Whoever has brought the first media shows it to everybody.
@@ -241,7 +241,7 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
     if (isFormerHere)
         locator->FollowRendering(movie);
     else
-        locator->CompareWhole(movie);
+        locator->GetComparison().Compare(movie);
     if (isNewHere)
         services.sender.SendMovieLocated(GetSessionAddress(), movie);
 }

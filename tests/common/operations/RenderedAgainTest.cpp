@@ -525,7 +525,7 @@ TEST_F(MixedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
 TEST_F(MixedAgain, ACopyOfTheUploadedReelIsNoNewOne)
 {
     Item(0).uploaded = true;
-    controller.GetLocator().CompareWhole(0);
+    controller.GetLocator().GetComparison().Compare(0);
     ASSERT_TRUE(WaitFor([&] { return !Item(0).copy.fullHash.empty(); }));
     Clear();
     const double before = Item(0).copy.age.written;
@@ -627,7 +627,7 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
             EXPECT_EQ(Item(0).fullPathFileName, copy);
         }
         Say(Tell('a')); // what this asks for comes after all that was asked for before
-        controller.GetLocator().CompareWhole(0);
+        controller.GetLocator().GetComparison().Compare(0);
         RunQueue();
         const bool isGone = sound == 'a' && !isNoted;
         EXPECT_TRUE(!isGone || WaitFor([&] { return HasSent("REMOVE_MOVIE;" + text); }));

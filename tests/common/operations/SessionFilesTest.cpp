@@ -463,9 +463,9 @@ TEST_F(SessionFiles, TheSameReelUnderTwoNamesStaysTwo)
     }
     const int count = playList.GetPlayListSize();
     MediaLocator& locator = program.session.controller->GetLocator();
-    locator.CompareWhole(1);
+    locator.GetComparison().Compare(1);
     StoredItem(playList, 2).copy.fullHash.clear();
-    locator.CompareWhole(2); // when the other was compared
+    locator.GetComparison().Compare(2); // when the other was compared
     ASSERT_TRUE(WaitFor([&] { return !playList.GetEntry(2).copy.fullHash.empty(); }));
     RunQueue();
     EXPECT_EQ(playList.GetPlayListSize(), count);

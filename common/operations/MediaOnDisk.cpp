@@ -1,0 +1,70 @@
+#include "common/operations/MediaOnDisk.h"
+
+#include "common/foundations/ComposeText.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/FileVersion.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/SilentDisks.h"
+#include "common/foundations/Text.h"
+#include "common/session/MovieListEntry.h"
+
+#include <algorithm>
+#include <chrono>
+#include <filesystem>
+#include <thread>
+#include <vector>
+
+std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys)
+{
+    const auto read = [path, keys] { return ComputeFileFingerprint(path, keys ? &*keys : nullptr); };
+    return ReadUnlessSilent({path}, read).value_or("");
+}
+
+MediaContent ReadContent(const std::string& path)
+{
+    return ReadUnlessSilent({path}, [path] { return ReadMediaContent(path); }).value_or(MediaContent());
+}
+
+bool IsBeingWritten(const std::string& path)
+{
+    using namespace std::chrono_literals;
+    const FileVersion version(path);
+    if (std::filesystem::file_time_type::clock::now() - version.written > 5s)
+        return false;
+    std::this_thread::sleep_for(1s);
+    return FileVersion(path) != version;
+}
+
+bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
+{
+    const std::chrono::milliseconds patience = hasCopy ? diskPatience : std::chrono::seconds(2);
+    const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
+        FileExists(JoinPath(folder, RandomAlphanumericString(16))); // the system may know the file without it
+        return IsReadable(path) || (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
+    };
+    return !ReadUnlessSilent(
+                {path}, isThere, [] { return false; }, patience)
+                .value_or(!hasCopy);
+}
+
+const std::string& GetKnownPlace(const MovieListEntry& item)
+{
+    const std::string& theirs = item.remoteInfo.fullPathFileName;
+    return theirs.empty() ? item.missingFilePath : theirs;
+}
+
+/// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
+/// have other names on each computer, but the same folders.
+static int CountSameNames(const std::string& one, const std::string& other)
+{
+    const std::vector<std::string> names = SplitStringOnAny(one, "/\\"),
+                                   others = SplitStringOnAny(other, "/\\");
+    const auto end =
+        std::mismatch(names.rbegin(), names.rend(), others.rbegin(), others.rend(), IsSameName).first;
+    return static_cast<int>(end - names.rbegin());
+}
+
+int CountKnownNames(const MovieListEntry& item, const std::string& path)
+{
+    return std::max(CountSameNames(path, GetKnownPlace(item)), CountSameNames(path, item.fullPathFileName));
+}

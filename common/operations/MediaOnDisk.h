@@ -1,0 +1,24 @@
+// What the disks have of the session's media. A disk that has fallen silent is not waited for. Any thread.
+#pragma once
+
+#include "common/foundations/EncryptionKeys.h"
+#include "common/session/MediaContent.h"
+
+#include <optional>
+#include <string>
+
+struct MovieListEntry;
+
+/// Empty also when the disk has fallen silent: the file may be found elsewhere.
+std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys = {});
+MediaContent ReadContent(const std::string& path);
+/// A film that is still being copied can look whole to whoever only reads its beginning.
+bool IsBeingWritten(const std::string& path);
+/// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
+/// the file has ways to. But with a copy at hand, the file counts as gone when its disk has had the time to
+/// wake up.
+bool HasGone(const std::string& path, bool isSequence, bool hasCopy);
+/// How many names at the end of the path are those of where the item's file is known to be or to have been.
+int CountKnownNames(const MovieListEntry& item, const std::string& path);
+/// Where the others have the item's file, or where it was here.
+const std::string& GetKnownPlace(const MovieListEntry& item);

@@ -1,0 +1,170 @@
+#include "common/operations/WholeFileComparison.h"
+
+#include "common/foundations/FileVersion.h"
+#include "common/foundations/GuiQueue.h"
+#include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
+#include "common/operations/MediaOnDisk.h"
+#include "common/operations/RenderedAgain.h"
+#include "common/operations/Rights.h"
+#include "common/operations/SameMedia.h"
+#include "common/operations/SessionChanges.h"
+#include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
+#include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
+#include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
+#include "common/session/WholeFileHashes.h"
+
+#include <optional>
+
+/// Since it was looked at. Rights and links change only when a file was placed.
+static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
+{
+    return item.copy.age.written != 0 && item.copy.age.written != now.written;
+}
+
+void WholeFileComparison::Compare(MovieIndex movie)
+{
+    jobs.Add([this, movie] {
+        ReadWhole(movie);
+        GiveAddedFile(movie);
+    });
+}
+
+void WholeFileComparison::CompareWithJoined(const std::vector<MovieIndex>& joined)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::set<std::string> hashes;
+    for (const MovieIndex movie : joined) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        hashes.insert(item->hash);
+        if (item->addedLocally && item->fileMovieIndex == -1)
+            addedByHand->insert(item->registrationSerial);
+    }
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie);
+            item->IsMovie() && hashes.contains(item->hash) && IsFingerprintVague(*item))
+            Compare(movie);
+}
+
+/// On a worker.
+void WholeFileComparison::ReadWhole(MovieIndex movie)
+{
+    const std::weak_ptr<SessionController> session = controller.weak_from_this();
+    const std::optional<MovieListEntry> item = locator.FindItem(movie); // an earlier job may have compared it
+    // A proxy and an enciphered copy have other fingerprints.
+    if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
+        !IsFingerprintVague(*item))
+        return;
+    const std::string& path = item->fullPathFileName;
+    const FileVersion version(path);
+    MediaContent content = ReadContent(path);
+    const bool isAskedFor = item->copy.fullHash.empty() &&
+                            (!item->fullHash.empty() || item->uploaded ||
+                             controller.GetState()->playList.FindMovieIndexesByHash(item->hash).size() > 1);
+    const bool isWrittenAnew = IsWrittenAnew(*item, content.age);
+    if (content.hash != item->hash || !(isAskedFor || isWrittenAnew) || IsBeingWritten(path))
+        return;
+    if (isWrittenAnew) // whoever plays it meanwhile sees and hears the new one
+        RunLater([=] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                ReadShownFilesAgain(*open, movie);
+        });
+    content.fullHash = GetWholeFileHash(path, true);
+    if (FileVersion(path) != version)
+        return;
+    RunAndWait([&] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            TakeWholeContent(*item, content);
+    });
+}
+
+/// GUI thread. Without the whole hash the file could not be read to its end: it is not tried again until it
+/// changes.
+void WholeFileComparison::TakeWholeContent(const MovieListEntry& read, const MediaContent& content)
+{
+    const MovieIndex movie = read.movieIndex;
+    const std::optional<MovieListEntry> found = locator.FindItem(movie);
+    if (!found || found->registrationSerial != read.registrationSerial || found->hash != content.hash ||
+        found->fullPathFileName != read.fullPathFileName)
+        return; // it has changed or left the session meanwhile
+    const MovieListEntry& former = *found;
+    const bool isRead = !content.fullHash.empty(), isWrittenAnew = IsWrittenAnew(former, content.age);
+    const bool mayTell = isRead && MayChangePlaylist(*controller.GetState());
+    // Whoever had not compared theirs with what the others have told may have got an older one just now.
+    const bool wasCompared = former.fullHash.empty() || former.copy.fullHash == former.fullHash;
+    const bool isNewer = isRead && isWrittenAnew && wasCompared && content.fullHash != former.copy.fullHash;
+    const bool isNewRendering = isNewer && mayTell;
+    const bool isFirstToTell = !isNewer && former.fullHash.empty() && mayTell;
+    const auto take = [&](MovieListEntry& item) {
+        item.copy = {content, item.copy.differsUnasked};
+        if (isNewRendering || isFirstToTell)
+            item.SetRenderedContent(content);
+    };
+    controller.GetState()->playList.ChangeEntry(movie, take, EntryChange::Look);
+    const bool isShared = controller.GetState()->playList.GetEntry(movie).HasSharedMedia();
+    SessionSender& sender = controller.GetSender();
+    if (isNewRendering)
+        TellRendering(controller, former);
+    else if (isFirstToTell)
+        sender.SendMovieHash(controller.GetSessionAddress(), movie, content.hash, content.fullHash);
+    else if (isShared && !former.HasSharedMedia())
+        sender.SendMovieLocated(controller.GetSessionAddress(), movie);
+    else if (!isShared && former.HasSharedMedia())
+        isNewer ? WithdrawCopy(controller, movie) : TellFormerMedia(controller, movie);
+}
+
+/// On a worker. The item is the missing one or the added one. Of two that somebody has added at the same time
+/// the first stays, whoever looks.
+void WholeFileComparison::GiveAddedFile(MovieIndex movie)
+{
+    const std::optional<MovieListEntry> item = locator.FindItem(movie);
+    if (!item || item->fullHash.empty())
+        return;
+    std::optional<MovieListEntry> missing, added;
+    for (const auto& [each, alike] : controller.GetState()->playList.CollectEntriesWithHash(item->hash)) {
+        const bool isMissing = alike.fullPathFileName.empty();
+        if (isMissing && !missing && alike.fullHash == item->fullHash && alike.searchForFile)
+            missing = alike;
+        else if (!isMissing && missing && alike.IsMovie() && alike.copy.fullHash == item->fullHash &&
+                 addedByHand->contains(alike.registrationSerial))
+            added = alike;
+    }
+    if (missing && added && locator.GiveFile(missing->movieIndex, added->fullPathFileName))
+        RunAndWait([&, session = controller.weak_from_this()] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                RemoveAddedTwin(*added, *missing);
+        });
+}
+
+/// What somebody has drawn or noted on it, or compares with it, keeps it in the session. GUI thread.
+void WholeFileComparison::RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found)
+{
+    SessionState& state = *controller.GetState();
+    SessionOperations& operations = controller.GetOperations();
+    const MovieIndex added = twin.movieIndex, kept = found.movieIndex;
+    const auto isStillThere = [&](const MovieListEntry& item) {
+        const std::optional<MovieListEntry> now = locator.FindItem(item.movieIndex);
+        return now && now->registrationSerial == item.registrationSerial;
+    };
+    if (!isStillThere(twin) || !isStillThere(found) || !MayChangePlaylist(state) ||
+        !state.playList.GetLockedEntry(added)->linkedHash.empty() ||
+        state.GetDisplayStore()->HasContentForMovie(added))
+        return;
+    for (const PlaylistGroup& group : state.playList.GetGroups())
+        if (state.playList.IsMovieInGroup(group.name, added))
+            operations.AddMoviesToGroup(group.name, {kept});
+    if (state.currentMovieIndex == added) { // everybody goes on with the same picture
+        const float rate = state.playback.rate;
+        const int frame = controller.GetSharedFrame();
+        operations.SelectMovieAtFrame(kept, frame);
+        controller.GetSender().SendChangeMovie(controller.GetSessionAddress(), kept, frame);
+        operations.SetPlayState(rate, frame);
+    }
+    operations.RemoveMovie(added);
+    controller.GetStatusText().SetStatusText("Located " + state.playList.GetEntry(kept).GetDisplayName() +
+                                             ": it is the film that you have added as " +
+                                             twin.GetDisplayName() + ".");
+}

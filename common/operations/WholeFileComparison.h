@@ -1,0 +1,42 @@
+#pragma once
+
+#include "common/annotations/MovieIndex.h"
+#include "common/foundations/Guarded.h"
+#include "common/foundations/JobQueue.h"
+
+#include <set>
+#include <vector>
+
+class MediaLocator;
+class SessionController;
+struct MediaContent;
+struct MovieListEntry;
+
+/// Some films keep their fingerprint with a new sound mix, or with new pictures. A worker reads all of such a
+/// file as soon as that matters: it was written anew or uploaded, the others have told the hash of the whole,
+/// or another item has the same fingerprint. Everybody is told who has what. When this user has added a film
+/// under another name that was missing here, the missing item takes the file.
+class WholeFileComparison
+{
+public:
+    WholeFileComparison(SessionController& controller, MediaLocator& locator)
+        : controller(controller), locator(locator)
+    {
+    }
+
+    void Compare(MovieIndex movie);                                ///< any thread
+    void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
+
+private:
+    void ReadWhole(MovieIndex movie);
+    void TakeWholeContent(const MovieListEntry& read, const MediaContent& content);
+    void GiveAddedFile(MovieIndex movie);
+    void RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found);
+
+    SessionController& controller;
+    MediaLocator& locator;
+    /// The serials of what this user has added, but for what a session file has brought: its items stay
+    /// apart.
+    Guarded<std::set<int>> addedByHand;
+    JobQueue jobs{1}; ///< ends first
+};
