@@ -15,6 +15,7 @@
 #include "common/operations/KnownMedia.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -229,7 +230,8 @@ constexpr double requestPause = 1000;
 } // namespace
 
 SessionFileOpening::SessionFileOpening(SessionController& controller)
-    : controller(controller), state(*controller.GetState()), next([this] { AddItems(stepTime); })
+    : controller(controller), state(*controller.GetState()), next([this] { AddItems(stepTime); }),
+      orderRequest([this] { SendOrder(); })
 {
 }
 
@@ -514,6 +516,16 @@ bool SessionFileOpening::PlaceLateFilms(std::vector<MovieIndex>& order)
         std::rotate(next, film, film + 1);
     }
     return order != before;
+}
+
+void SessionFileOpening::SendOrder()
+{
+    if (lateFilms.empty())
+        return;
+    std::vector<MovieIndex> order = state.playList.GetPlayList();
+    std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(order));
+    if (PlaceLateFilms(order) && MayChangePlaylist(state))
+        controller.GetSender().SendSetPlaylist(controller.GetSessionAddress(), order);
 }
 
 void SessionFileOpening::Finish()

@@ -35,6 +35,9 @@ public:
     /// Films that were compared for a while got their numbers after those that follow them in the file. They
     /// go before them. False when nothing changes.
     bool PlaceLateFilms(std::vector<MovieIndex>& order);
+    /// The same for everybody, if need be. What has arrived from the others is applied before: an order that
+    /// lacks an item may take it out of the session.
+    void SendOrderSoon() { orderRequest.Request(); }
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 
@@ -50,6 +53,7 @@ private:
     void TellOfFilms();
     void AddItem(Item& item, const NewItem* readAhead);
     void RequestNumbers();
+    void SendOrder();
 
     SessionController& controller;
     SessionState& state;
@@ -64,5 +68,5 @@ private:
     std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet
     double lastRequest = 0;                  ///< for numbers
     JobQueue reading{1}, comparing{1}, comparingFilms{1};
-    PostedCall next;
+    PostedCall next, orderRequest;
 };

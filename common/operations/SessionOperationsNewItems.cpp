@@ -20,7 +20,6 @@
 
 #include <algorithm>
 #include <functional>
-#include <iterator>
 #include <map>
 #include <set>
 #include <utility>
@@ -219,10 +218,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
                     sender.SendSetPlaylistGroup(Room(), group,
                                                 state.playList.GetGroupMovieIndexes(group, false));
     }
-    std::vector<MovieIndex> order = state.playList.GetPlayList();
-    std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(order));
-    if (opening->PlaceLateFilms(order) && MayChangePlaylist(state))
-        sender.SendSetPlaylist(Room(), order);
+    opening->SendOrderSoon();
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;
         for (const MovieIndex movie : movies)

@@ -1242,7 +1242,10 @@ TEST_F(SessionFiles, KeepTheirOrderWhileFilmsAreCompared)
         ASSERT_TRUE(WaitFor([&] { return !operations.IsOpeningSessionFile(); }));
         if (isOnline) {
             Number(1, 2);
-            EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST;3;0;2;1"));
+            Say("NEW_MOVIES_V13;1;0/3/\"bens.mov\"/16#1234"); // it has come meanwhile
+            Say("PLAYLIST;4;0;1;2;3");
+            RunQueue();
+            EXPECT_THAT(Sent(), testing::Contains("SET_PLAYLIST;4;0;2;1;3"));
             Say("PLAYLIST;0", "me");
         }
     }
