@@ -231,7 +231,7 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
     controller->GetView().FinishAddingMovies();
     if (IsConnected() || IsQuitting()) // the user has gone on meanwhile
         return IsConnected();
-    controller->GetOperations().FinishOpening();
+    controller->GetOperations().AddOpenedItems(); // films that are still compared join the new room later
     BusyBox().ClearPendingFailure();
     account = newAccount;
     do {

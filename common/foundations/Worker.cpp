@@ -33,13 +33,12 @@ bool Worker::Start(Task task)
     state = std::make_shared<State>();
     auto run = [state = state, task = std::move(task)]() mutable {
         const CrashStack reserve;
-        stopOfThisThread = &state->stop;
         try {
+            const StoppableWork work(state->stop);
             task(state->stop);
         } catch (...) {
             LogException("Worker");
         }
-        stopOfThisThread = nullptr;
         task = nullptr; // what it owned is released before it counts as ended
         state->running = false;
     };
@@ -91,4 +90,14 @@ bool Worker::IsRunning() const
 bool Worker::IsCallerStopped()
 {
     return stopOfThisThread && *stopOfThisThread;
+}
+
+StoppableWork::StoppableWork(const std::atomic<bool>& stop)
+{
+    stopOfThisThread = &stop;
+}
+
+StoppableWork::~StoppableWork()
+{
+    stopOfThisThread = nullptr;
 }

@@ -27,10 +27,21 @@ public:
     bool JoinWithin(std::chrono::milliseconds limit);
     bool IsRunning() const;
 
-    /// Any thread: it runs a Worker's task, which has been asked to stop. For long work far below the task.
+    /// Any thread: it runs a Worker's task, or a StoppableWork, which has been asked to stop. For long work
+    /// far below the task.
     static bool IsCallerStopped();
 
 private:
     struct State;
     std::shared_ptr<State> state;
+};
+
+/// As long as it lives, the flag asks its thread to stop.
+class StoppableWork
+{
+public:
+    explicit StoppableWork(const std::atomic<bool>& stop);
+    ~StoppableWork();
+    StoppableWork(const StoppableWork&) = delete;
+    StoppableWork& operator=(const StoppableWork&) = delete;
 };

@@ -429,7 +429,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& fo
     if (item->hash.empty() && !item->adoptFileHash)
         return false;
 
-    if (const std::optional<MovieListEntry> found = WaitForDisk([&] { return SearchFile(*item, folders); }))
+    if (const std::optional<MovieListEntry> found = WaitForFilms([&] { return SearchFile(*item, folders); }))
         return TakeFile(*found);
     return mayAsk && AskUserForFile(movie);
 }
@@ -449,7 +449,7 @@ void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double pa
         const std::set<std::string>& searched = inVain < patience ? folders : downloads;
         WaitForDisk([&] { return SelectFoldersFor(*item, searched); }); // one drive may sleep, or be away
         const Stopwatch watch;
-        if (std::optional<MovieListEntry> file = WaitForDisk([&] { return SearchFile(*item, searched); }))
+        if (std::optional<MovieListEntry> file = WaitForFilms([&] { return SearchFile(*item, searched); }))
             found.push_back(std::move(*file));
         else
             inVain += watch.GetElapsedMs();

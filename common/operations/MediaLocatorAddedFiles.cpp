@@ -96,7 +96,7 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
     const auto same = std::ranges::find_if(items, isSame);
     if (same == items.end()) {
         if (!items.empty())
-            WaitForDisk([&] { Compare(match, std::move(items)); });
+            WaitForFilms([&] { Compare(match, std::move(items)); });
         return match;
     }
     SetItem(match, FileMatch::Present, *same);

@@ -57,13 +57,15 @@ static std::string ExportNotesWithPictures(SessionController& controller, MakePa
 
 std::string ExportNotesOnlyPDF(SessionController& controller)
 {
-    controller.GetOperations().AwaitItems();
+    if (!controller.GetOperations().AwaitItems())
+        return "";
     return ExportNotes(controller, MakeNotesPdfPath, {}, "");
 }
 
 std::string ExportNotesAndAnnotationsPDF(SessionController& controller)
 {
-    controller.GetOperations().AwaitItems();
+    if (!controller.GetOperations().AwaitItems())
+        return "";
     return ExportNotesWithPictures(controller, MakeNotesPdfPath,
                                    FrameSaving(controller).SaveAllAnnotatedAndMarkedFramesInPlaylist());
 }

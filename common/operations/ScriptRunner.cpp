@@ -115,8 +115,11 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
 {
     if (scripts.empty())
         return;
+    const std::optional<std::string> pdfPath = SaveFramesAndPdf(scripts, start == Start::ByUser);
+    if (!pdfPath)
+        return;
     ScriptRun run;
-    run.pdfPath = SaveFramesAndPdf(scripts, start == Start::ByUser);
+    run.pdfPath = *pdfPath;
     const SessionState& state = *controller.GetState();
     run.saveFolder = state.exportFolder;
     run.sessionKey = state.sessionKey;
@@ -133,20 +136,20 @@ void ScriptRunner::RunUserScriptsForEvent(const std::vector<UserScript>& scripts
         controller.GetStatusText().SetStatusText(failure, {128, 0, 0});
 }
 
-/// The path of the PDF; empty when there is none.
-std::string ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk)
+/// The path of the PDF; empty when there is none. Nothing when the user does not want to wait for it.
+std::optional<std::string> ScriptRunner::SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk)
 {
     const MediaScope frames = GetLargestScope(scripts, &UserScript::GetSaveFramesScope);
     const bool wantsPdf = std::ranges::any_of(scripts, &UserScript::IncludesPDF);
     const auto scope = DebugLogScope::SavingFramesScope(frames);
-    if (mayAsk && (frames == AllMediaFilesScope || wantsPdf))
-        controller.GetOperations().AwaitItems();
+    if (mayAsk && (frames == AllMediaFilesScope || wantsPdf) && !controller.GetOperations().AwaitItems())
+        return {};
     SavedFrames saved;
     if (frames == CurrentMediaFileScope)
         saved = FrameSaving(controller).SaveAllAnnotatedFramesOnCurrentFile(false);
     else if (frames == AllMediaFilesScope)
         saved = FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(mayAsk);
-    return wantsPdf ? ExportPdfForScripts(controller, saved, mayAsk) : "";
+    return wantsPdf ? ExportPdfForScripts(controller, saved, mayAsk) : std::string();
 }
 
 /// A script that starts by itself must not hold the window for a session file on a slow disk.

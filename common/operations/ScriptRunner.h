@@ -2,6 +2,7 @@
 
 #include "common/scripts/UserScript.h"
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -32,7 +33,7 @@ private:
     enum class Start { ByUser, ByItself }; ///< nobody is asked for files by what starts by itself
     void RunUserScriptsForEvent(const std::vector<UserScript>& scripts, Start start,
                                 const std::string* sessionXml = nullptr, const std::string* url = nullptr);
-    std::string SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk);
+    std::optional<std::string> SaveFramesAndPdf(const std::vector<UserScript>& scripts, bool mayAsk);
     std::string PrepareSessionXml(const std::vector<UserScript>& scripts, Start start);
 
     SessionController& controller;

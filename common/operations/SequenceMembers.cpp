@@ -43,7 +43,7 @@ std::string NameSequenceMember(SessionController& controller, MovieIndex movie)
         return name;
     const std::string& known = item.copy.fullHash;
     const std::string fullHash =
-        known.empty() ? WaitForDisk([&item] { return GetWholeFileHash(item.fullPathFileName); }) : known;
+        known.empty() ? WaitForFilms([&item] { return GetWholeFileHash(item.fullPathFileName); }) : known;
     if (fullHash.empty())
         return name;
     const auto learn = [&](MovieListEntry& stored) { stored.fullHash = fullHash; };

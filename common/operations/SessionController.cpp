@@ -67,6 +67,7 @@ void SessionController::MakeLocal()
     if (wasReplayed)
         OpenAwaitedMovie(*this);     // the history was cut short
     operations->SetupWaitingItems(); // nobody else will number them any more
+    operations->GoOnOpening();
 }
 
 void SessionController::CloseRoom()
@@ -76,6 +77,7 @@ void SessionController::CloseRoom()
     const bool isWhole = state->isOwner || state->IsSessionActive();
     state->phase = isWhole ? SessionPhase::Closed : SessionPhase::Unheard;
     operations->SetupWaitingItems(); // nobody else will number them any more
+    operations->GoOnOpening();
 }
 
 void SessionController::CreateSessionWindow()

@@ -148,6 +148,7 @@ void SessionController::HandleReplayStop()
     const bool wasReplayed = state->IsReplayed();
     state->phase = state->IsRoomOpen() ? SessionPhase::Live : SessionPhase::Closed;
     operations->RecogniseOwnItems();
+    operations->GoOnOpening();
     if (wasReplayed)
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();

@@ -10,6 +10,7 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
+#include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/KnownMedia.h"
@@ -347,16 +348,21 @@ void SessionFileOpening::ReadSoon(JobQueue& queue, Item& item, std::function<New
 }
 
 /// Waits so many milliseconds for the worker that reads the item's file.
-static bool IsRead(const std::shared_future<NewItem>& file, double milliseconds)
+static bool IsRead(const std::shared_future<NewItem>& file, double milliseconds, bool isFilm = false)
 {
     const auto wait = [&](double limit) {
         return file.wait_for(std::chrono::duration<double, std::milli>(limit)) == std::future_status::ready;
     };
     if (!file.valid() || wait(std::isinf(milliseconds) ? 0 : milliseconds)) // mostly it has come so far
         return true;
-    if (std::isinf(milliseconds))
-        WaitForDisk([&] { file.wait(); });
-    return std::isinf(milliseconds);
+    if (!std::isinf(milliseconds))
+        return false;
+    const auto read = [&] {
+        while (!wait(20) && !Worker::IsCallerStopped()) {
+        }
+        return wait(0);
+    };
+    return isFilm ? WaitForFilms(read) : WaitForDisk(read);
 }
 
 /// Adds the queue's first item, or has it compared before with what begins like it in the session.
@@ -401,7 +407,7 @@ bool SessionFileOpening::CompareFirst(std::deque<Item>& queue, const NewItem& re
 
 void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
 {
-    if (IsOver())
+    if (IsOver() || !state.IsSessionActive()) // nobody would number them, or they would lose their drawings
         return;
     const bool hadFilms = !films.empty();
     const ChangeCount before = state.CountChanges();
@@ -410,7 +416,7 @@ void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
     bool isWaiting = false; // for a worker
     while (!isWaiting && !(withFilms ? IsOver() : items.empty()) && watch.GetElapsedMs() < milliseconds) {
         const double left = milliseconds - watch.GetElapsedMs();
-        if (!films.empty() && IsRead(films.front().readAhead, items.empty() ? left : 0))
+        if (!films.empty() && IsRead(films.front().readAhead, items.empty() ? left : 0, true))
             TakeFirst(films);
         else if (!items.empty() && IsRead(items.front().readAhead, left))
             TakeFirst(items);
@@ -528,9 +534,10 @@ void SessionFileOpening::SendOrder()
         controller.GetSender().SendSetPlaylist(controller.GetSessionAddress(), order);
 }
 
-void SessionFileOpening::Finish()
+bool SessionFileOpening::Finish()
 {
     AddItems(std::numeric_limits<double>::infinity());
+    return IsOver();
 }
 
 void SessionFileOpening::AddAllButFilms()

@@ -21,16 +21,18 @@ class SessionState;
 
 /// Adds the contents of session files to the session. Of a large file only the first items are there at once;
 /// the main loop adds the others, while the window goes on. They get their numbers many at a time: for
-/// everybody in the session each announcement brings the whole order. GUI thread.
+/// everybody in the session each announcement brings the whole order. While a room is being entered nothing
+/// is added. GUI thread.
 class SessionFileOpening
 {
 public:
     explicit SessionFileOpening(SessionController& controller);
 
     SessionFileResult Open(const std::string& path);
-    void Finish();         ///< adds those now that are still to come
+    bool Finish();         ///< adds those now that are still to come; false: the user does not want to wait
     void AddAllButFilms(); ///< the same, but does not wait until films were compared
-    void Forget();         ///< they stay out of the session
+    void GoOn() { next.Request(); } ///< the room has been entered, or it came to nothing
+    void Forget();                  ///< they stay out of the session
     bool IsOver() const { return items.empty() && films.empty(); }
     /// Films that were compared for a while got their numbers after those that follow them in the file. They
     /// go before them. False when nothing changes.

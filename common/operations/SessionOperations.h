@@ -244,13 +244,15 @@ public:
     /// Adds the file's contents to the session. Of a large file only the first items are there at once; the
     /// main loop adds the others, while the window goes on.
     SessionFileResult OpenSessionFile(const std::string& path);
-    void FinishOpening(); ///< adds them now
+    /// Adds them now. False: some are still to come, and the user does not want to wait for them.
+    bool FinishOpening();
     /// The same, and waits for the numbers that the server gives to new items: only then their notes and
     /// drawings are in the session. A silent server is waited for three seconds.
-    void AwaitItems();
+    bool AwaitItems();
     /// Adds them now, but does not wait until films that may be copies of the session's were compared with
     /// them: that can take minutes.
     void AddOpenedItems();
+    void GoOnOpening();                ///< once a room has been entered, or left
     bool IsOpeningSessionFile() const; ///< some are still to come
     /// The session ends: nothing that was still to join it does.
     void ForgetAwaitedItems();

@@ -3,6 +3,9 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/IBusyBox.h"
+#include "common/foundations/Worker.h"
+#include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/OwnItems.h"
 #include "common/operations/ScriptRunner.h"
@@ -30,19 +33,38 @@ SessionFileResult SessionOperations::OpenSessionFile(const std::string& path)
     return opening->Open(path);
 }
 
-void SessionOperations::FinishOpening()
+bool SessionOperations::FinishOpening()
 {
-    opening->Finish();
+    return opening->Finish();
 }
 
-void SessionOperations::AwaitItems()
+bool SessionOperations::AwaitItems()
 {
-    FinishOpening();
+    using namespace std::chrono_literals;
+    if (!FinishOpening())
+        return false;
     const OrderedMovieList& playList = State().playList;
     const auto areThere = [&] {
         return !playList.HasPendingEntries() && playList.GetUnorderedMovies().empty();
     };
-    GuiQueue::RunUntil(areThere, std::chrono::seconds(3));
+    if (GuiQueue::RunUntil(areThere, 200ms))
+        return true;
+    Worker waiting;
+    IBusyBox& box = View().BusyBox();
+    waiting.Start([&](const std::atomic<bool>& stop) {
+        GuiQueue::RunUntil([&] { return stop || areThere(); }, 3s);
+        RunAndWait([&] {
+            if (!stop)
+                box.Close();
+        });
+    });
+    box.Show(IBusyBox::GoOn, "Waiting for the server...");
+    return true;
+}
+
+void SessionOperations::GoOnOpening()
+{
+    opening->GoOn();
 }
 
 void SessionOperations::AddOpenedItems()

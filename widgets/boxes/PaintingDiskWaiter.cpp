@@ -28,11 +28,12 @@ constexpr int savingLimit = 10'000;
 constexpr int postedWork = G_PRIORITY_LOW;
 
 std::optional<Stopwatch> held; ///< since the first reading after the main loop's last turn
+bool isLeft = false;           ///< the user has stopped waiting since then
 ReadingWayOut wayOut;
 
 wxWeakRef<wxWindow> box;
 std::string boxHeader;        ///< what it was shown for
-bool boxHasButton = false;    ///< it offers a way out
+const char* boxButton;        ///< null when it has none
 std::function<void()> chosen; ///< by its button
 
 void CloseBox()
@@ -48,6 +49,7 @@ void CloseBox()
 gboolean OnTurnOfMainLoop(gpointer)
 {
     held.reset();
+    isLeft = false;
     CloseBox();
     return G_SOURCE_REMOVE;
 }
@@ -97,21 +99,28 @@ void SaveAndQuit()
                 "Quit", wayOut.quit);
 }
 
+constexpr char stopWaiting[] = "Stop Waiting", saveAndQuit[] = "Save and Quit";
+
 /// Once there is a box, or when it is time for one. `waited`: for this reading alone. Many quick ones may
 /// take long together, and need neither a way out nor a box each.
-void UpdateBox(const std::string& header, double waited)
+void UpdateBox(const AwaitReading& await, double waited)
 {
-    const bool hasButton = wayOut.quit && waited > wayOut.after;
-    const bool isNamed = boxHeader == header || waited < boxAfter;
-    if (held->GetElapsedMs() < boxAfter || (box && isNamed && boxHasButton == hasButton))
+    const std::string header = await.text;
+    const bool isSilent = wayOut.quit && waited > wayOut.after;
+    const char* const button = await.leave && !isLeft ? stopWaiting : isSilent ? saveAndQuit : nullptr;
+    const bool isFitting =
+        waited < boxAfter ? boxButton != saveAndQuit : boxHeader == header && boxButton == button;
+    if (held->GetElapsedMs() < boxAfter || (box && isFitting))
         return;
     boxHeader = header;
-    boxHasButton = hasButton;
-    if (hasButton)
+    boxButton = button;
+    if (button == stopWaiting)
+        ShowBox(header, "Please wait.", button, [] { isLeft = true; });
+    else if (button)
         ShowBox(header,
                 "This takes long. You can go on waiting, or save the session in this folder and quit:\n\n" +
                     wayOut.getFolder(),
-                "Save and Quit", SaveAndQuit);
+                button, SaveAndQuit);
     else
         ShowBox(header, "Please wait.");
 }
@@ -214,7 +223,9 @@ void PaintWhileReading(const AwaitReading& await)
     const OnlyPainting painting(await);
     const Stopwatch reading;
     do {
-        UpdateBox(await.text, reading.GetElapsedMs());
+        if (isLeft && await.leave)
+            await.leave();
+        UpdateBox(await, reading.GetElapsedMs());
         g_main_context_iteration(nullptr, FALSE);
         if (const std::function<void()> leave = std::exchange(chosen, nullptr))
             leave();

@@ -7,7 +7,8 @@
 /// The program's disk waiter (SetDiskWaiter). It paints the windows until the reading has ended, and shows a
 /// busy box when that takes a while. Input, timers and posted work are kept for afterwards, in their order.
 ///
-/// Readings that follow each other without a turn of the main loop count as one, and share the box.
+/// Readings that follow each other without a turn of the main loop count as one, and share the box. Whoever
+/// stops waiting for one of them does so for all that can be left.
 void PaintWhileReading(const AwaitReading& await);
 
 /// For a disk that never answers. Whoever reads cannot go on without it, but the program can end: after a

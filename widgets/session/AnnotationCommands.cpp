@@ -192,9 +192,9 @@ void AttachAnnotationCommands(SessionFrame& frame)
     attach(
         Command_SaveAnnotatedFramesInPlaylist, [&frame] { return MayExportPlaylist(frame); },
         [&frame] {
-            frame.GetSessionController()->GetOperations().AwaitItems();
-            SaveAnnotated(frame,
-                          [](FrameSaving& saving) { return saving.SaveAllAnnotatedFramesInPlaylist(); });
+            if (frame.GetSessionController()->GetOperations().AwaitItems())
+                SaveAnnotated(frame,
+                              [](FrameSaving& saving) { return saving.SaveAllAnnotatedFramesInPlaylist(); });
         });
 
     attach(

@@ -114,7 +114,8 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, Export
                                            const ItemFilter& isOfTracker, const std::string& nothingToExport,
                                            const std::string& tracker)
 {
-    controller.GetOperations().AwaitItems();
+    if (!controller.GetOperations().AwaitItems())
+        return {};
     SaveFrames(controller, isOfTracker);
     SessionState& state = *controller.GetState();
     std::string itemWithoutPicture;

@@ -420,6 +420,19 @@ TEST_F(SlowFiles, NobodyWaitsUntilTheFilmsOfASessionFileWereComparedWithThoseOfT
     EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "b.mov"));
     EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "");
     EXPECT_EQ(operations.TakeSnapshot().movies.size(), 3u) << "what is saved now has the notes";
+    SetDiskWaiter([](const AwaitReading& await) {
+        if (await.leave)
+            await.leave(); // the user stops waiting
+        await(std::chrono::minutes(1));
+    });
+    EXPECT_EQ(ExportNotesOnlyPDF(controller), "") << "it would lack the notes";
+
+    state.phase = SessionPhase::Entering; // the session goes on line
+    for (const char* const name : {"a.mov", "copy.mov"})
+        GetWholeFileHash(home / name);
+    RunQueue();
+    EXPECT_TRUE(operations.IsOpeningSessionFile()) << "nobody would hear of what joins now";
+    Say("REPLAY_STOP_V13", "me");
     ASSERT_TRUE(WaitFor([&] { return !operations.IsOpeningSessionFile(); }));
     EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "from the copy");
     EXPECT_EQ(GetNames().size(), 2u);

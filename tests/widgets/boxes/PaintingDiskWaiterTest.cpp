@@ -2,6 +2,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Worker.h"
 #include "tests/support/Windows.h"
 #include "widgets/boxes/QuorvaneBusyMessageBox.h"
 #include "widgets/controls/Texts.h"
@@ -202,6 +203,14 @@ TEST(PaintingDiskWaiter, ADiskThatNeverAnswersLeavesAWayOut)
                       0);
         }
     };
+    const auto readFilm = [] {
+        return GuiQueue::RunUntil(Worker::IsCallerStopped, std::chrono::seconds(30));
+    };
+    EXPECT_TRUE(WaitForFilms([&] {
+        click("[Stop Waiting]");
+        return readFilm();
+    }));
+    EXPECT_TRUE(WaitForFilms(readFilm)) << "the user has said so already";
     for (int frame = 0; frame < 4; ++frame) // of many that are saved one after the other
         WaitForDisk([] { std::this_thread::sleep_for(std::chrono::milliseconds(500)); });
     EXPECT_THAT(texts, testing::HasSubstr("Reading media files..."));
