@@ -577,7 +577,7 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             sender.SendMoviePlace(room, item, item.fullPathFileName);
         if (isRenderedAgain)
             TellRendering(controller, former);
-        comparison.Compare(movie);
+        comparison.CompareWhenSeen(movie);
         if (!item.IsRefFile())
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
         const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
@@ -666,28 +666,54 @@ void MediaLocator::ForgetLostFile(MovieIndex movie)
 
 void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
 {
-    std::vector<MovieListEntry> missing;
+    const bool areTold = !Preferences::GetInstance()->IgnoreFileOwnerLocation;
     const OrderedMovieList& playList = controller.GetState()->playList;
+    std::vector<MovieIndex> missing;
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
-            item->fullPathFileName.empty() && !item->missingFilePath.empty())
-            missing.push_back(*item);
-    if (missing.empty())
-        return;
-    returning.ClearPending(); // the user may come back often while a slow disk is looked at
-    returning.Add([this, missing = std::move(missing), session = controller.weak_from_this()] {
-        for (const MovieListEntry& item : missing) {
-            const std::optional<MovieListEntry> found = SearchFile(item, {});
-            const auto take = [this, session, found] {
-                const std::shared_ptr<SessionController> open = session.lock();
-                const std::optional<MovieListEntry> now = open ? FindItem(found->movieIndex) : std::nullopt;
-                if (now && now->registrationSerial == found->registrationSerial) // else of another session
-                    TakeFile(*found);
-            };
-            if (found)
-                RunLater(take);
-        }
+            item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
+            !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
+            missing.push_back(movie);
+    // Those that were asked for last come first: they may be shown.
+    auto waiting = awaited.Lock();
+    std::erase_if(*waiting, [asked = std::set(missing.begin(), missing.end())](MovieIndex movie) {
+        return asked.contains(movie);
     });
+    waiting->insert(waiting->begin(), missing.begin(), missing.end());
+    for (size_t each = 0; each < missing.size(); ++each)
+        returning.Add([this] { LookAtKnownPlace(); });
+}
+
+/// On a worker. Everybody is told of many files at once: a playlist may have thousands.
+void MediaLocator::LookAtKnownPlace()
+{
+    constexpr double pause = 500;
+    MovieIndex movie = MovieIndex_Invalid;
+    if (auto waiting = awaited.Lock(); !waiting->empty()) {
+        movie = waiting->front();
+        waiting->pop_front();
+    } else {
+        return; // it was asked for twice
+    }
+    try {
+        const std::optional<MovieListEntry> item = FindItem(movie);
+        if (item && item->fullPathFileName.empty())
+            if (std::optional<MovieListEntry> found = SearchFile(*item, {}))
+                returned->push_back(*std::move(found));
+    } catch (...) {
+        LogException("Looking for a file");
+    }
+    if (sinceReturn.GetElapsedMs() < pause && !awaited->empty())
+        return;
+    sinceReturn = {};
+    takeReturned.Request();
+}
+
+void MediaLocator::TakeReturned()
+{
+    const LineBatch batch(controller.GetSender());
+    for (const MovieListEntry& file : std::exchange(*returned.Lock(), {}))
+        TakeFile(file);
 }
 
 void MediaLocator::NoticeNewRenderings()

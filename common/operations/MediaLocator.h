@@ -1,10 +1,14 @@
 #pragma once
 
 #include "common/annotations/MovieIndex.h"
+#include "common/foundations/Guarded.h"
+#include "common/foundations/GuiQueue.h"
 #include "common/foundations/JobQueue.h"
+#include "common/foundations/Timing.h"
 #include "common/operations/FileMatch.h"
 #include "common/operations/WholeFileComparison.h"
 
+#include <deque>
 #include <functional>
 #include <map>
 #include <memory>
@@ -82,9 +86,10 @@ public:
     void UnlocateMovie(MovieIndex movie);
     /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
     void WithdrawMissingFile(MovieIndex movie);
-    /// Disks that were away may be back, and films that were deleted be rendered again. Looks on a worker,
-    /// only where the files of those items that are missing are known to have been, and the items take what
-    /// is there. GUI thread.
+    /// Disks that were away may be back, films that were deleted be rendered again, and what others have
+    /// added lie on a disk that everybody shares: they count on it as missing here until they are told. Looks
+    /// on a worker, only where the files of those items that are missing are known to be or to have been, and
+    /// the items take what is there. GUI thread.
     void TakeReturnedFiles(const std::vector<MovieIndex>& movies);
     /// Files may have been rendered again since anybody has looked at them. Looks on a worker. GUI thread.
     void NoticeNewRenderings();
@@ -107,6 +112,8 @@ public:
     static void TakeProbedFile(MovieListEntry& item, const MovieListEntry& probed);
 
 private:
+    void LookAtKnownPlace();
+    void TakeReturned();
     void ForgetLostFile(MovieIndex movie);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
@@ -148,5 +155,9 @@ private:
     };
     std::map<int, RunningSearch> searches; ///< by the item's serial
     WholeFileComparison comparison{controller, *this};
+    Guarded<std::deque<MovieIndex>> awaited;       ///< their known places are still to be looked at
+    Guarded<std::vector<MovieListEntry>> returned; ///< with what was found there
+    Stopwatch sinceReturn;                         ///< the worker's
+    PostedCall takeReturned{[this] { TakeReturned(); }};
     JobQueue searching{2}, returning{1}; ///< they end first
 };

@@ -188,6 +188,8 @@ static void LookAgain(SessionController& controller, MovieIndex movie)
         OpenAwaitedMovie(controller);
     else if (movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex)
         controller.GetLocator().LocateMovieSoon(movie, [](bool) {}); // its file reloads the current item
+    else if (!state.IsReplayed())
+        controller.GetLocator().TakeReturnedFiles({movie});
 }
 
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
@@ -241,7 +243,7 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
     if (isFormerHere)
         locator->FollowRendering(movie);
     else
-        locator->GetComparison().Compare(movie);
+        locator->GetComparison().CompareWhenSeen(movie);
     if (isNewHere)
         services.sender.SendMovieLocated(GetSessionAddress(), movie);
 }

@@ -1,6 +1,7 @@
 // How the others play and look at the session, and what becomes of it.
 #include "common/foundations/GuiQueue.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -152,6 +153,7 @@ void SessionController::HandleReplayStop()
     if (wasReplayed)
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();
+    locator->TakeReturnedFiles(state->playList.GetPlayList());
     if (!state->isOwner) // else there was no history
         for (const MovieIndex movie : state->playList.GetPlayList())
             RunLater([session = weak_from_this(), movie] {

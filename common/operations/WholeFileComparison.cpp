@@ -33,6 +33,15 @@ void WholeFileComparison::Compare(MovieIndex movie)
     });
 }
 
+void WholeFileComparison::CompareWhenSeen(MovieIndex movie)
+{
+    const std::optional<MovieListEntry> item = locator.FindItem(movie);
+    const bool isTheirs = item && !item->fullPathFileName.empty() &&
+                          item->fullPathFileName == item->remoteInfo.fullPathFileName;
+    if (!isTheirs || item->located || item->addedLocally)
+        Compare(movie);
+}
+
 void WholeFileComparison::CompareWithJoined(const std::vector<MovieIndex>& joined)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -46,7 +55,7 @@ void WholeFileComparison::CompareWithJoined(const std::vector<MovieIndex>& joine
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->IsMovie() && hashes.contains(item->hash) && IsFingerprintVague(*item))
-            Compare(movie);
+            CompareWhenSeen(movie);
 }
 
 /// On a worker.

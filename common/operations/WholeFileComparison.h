@@ -24,7 +24,10 @@ public:
     {
     }
 
-    void Compare(MovieIndex movie);                                ///< any thread
+    void Compare(MovieIndex movie); ///< any thread
+    /// The same, but what lies where the others have it can wait until it is shown: with many films on a
+    /// shared disk, everybody would read all of them.
+    void CompareWhenSeen(MovieIndex movie);
     void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
 
 private:

@@ -752,6 +752,25 @@ TEST_F(Locating, TheItemBesideTheCurrentOneIsLookedForWhereTheOthersHaveIt)
     EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
 }
 
+/// Else the others read for days that somebody lacks a film which lies on everybody's disk.
+TEST_F(Locating, FilesOnASharedDiskAreTakenBeforeTheirItemsAreShown)
+{
+    const auto announce = [this](MovieIndex movie, const std::string& name) {
+        Item(movie).hash = ComputeFileFingerprint(home.Put(name, "64 48 100 " + name));
+        Say("MOVIE_INFO_V21;" + std::to_string(movie.ToNumber()) +
+            ";64;48;100;1000;4000;24.0;0;-1;-1;\"\";\"\";\"" + home / name + "\"");
+    };
+    Say("REPLAY_START_V13", "me");
+    announce(0, "a");
+    announce(1, "b");
+    Say("REPLAY_STOP_V13", "me");
+    ASSERT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == home / "b"; }));
+    announce(2, "c"); // somebody adds it now
+    ASSERT_TRUE(WaitFor([&] { return Item(2).fullPathFileName == home / "c"; }));
+    for (const char* const line : {"MOVIE_LOCATED;0", "MOVIE_LOCATED;1", "MOVIE_LOCATED;2"})
+        EXPECT_THAT(Sent(), testing::Contains(line));
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {
