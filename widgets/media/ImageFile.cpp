@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <array>
 #include <bit>
+#include <cmath>
 #include <cstring>
 #include <fstream>
 
@@ -450,6 +451,30 @@ Image ToRgb8(FIBITMAP* bitmap)
 Image ScaleBitmap(FIBITMAP* bitmap, int width, int height)
 {
     return Image(FreeImage_Rescale(bitmap, width, height, FILTER_BOX));
+}
+
+Image FitPicture(Image picture, int width, int height)
+{
+    const double ownWidth = picture ? FreeImage_GetWidth(picture.get()) : width;
+    const double ownHeight = picture ? FreeImage_GetHeight(picture.get()) : height;
+    if (ownWidth == width && ownHeight == height)
+        return picture;
+    const double scale = std::min(width / ownWidth, height / ownHeight);
+    int fittingWidth = std::max(static_cast<int>(std::lround(ownWidth * scale)), 1);
+    int fittingHeight = std::max(static_cast<int>(std::lround(ownHeight * scale)), 1);
+    // Smaller copies have rounded sides, which are no other shape.
+    if (fittingWidth > 0.99 * width && fittingHeight > 0.99 * height) {
+        fittingWidth = width;
+        fittingHeight = height;
+    }
+    picture.reset(FreeImage_Rescale(picture.get(), fittingWidth, fittingHeight, FILTER_CATMULLROM));
+    const int left = (width - fittingWidth) / 2;
+    const int top = (height - fittingHeight) / 2;
+    constexpr std::array<unsigned char, 16> black{}; // of any kind of pixel
+    if (picture && (fittingWidth < width || fittingHeight < height))
+        picture.reset(FreeImage_EnlargeCanvas(picture.get(), left, top, width - fittingWidth - left,
+                                              height - fittingHeight - top, black.data()));
+    return picture;
 }
 
 Image ConvertFloatRGBToRGB8(FIBITMAP* bitmap)

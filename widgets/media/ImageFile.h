@@ -51,6 +51,8 @@ Image ToDisplayable(Image bitmap);
 Image FillTransparentGround(ImageFile file);
 Image ToRgb8(FIBITMAP* bitmap); ///< a copy with 24 bits a pixel, floats cut to 0 … 1
 Image ScaleBitmap(FIBITMAP* bitmap, int width, int height); ///< smaller, by averaging
+/// In exactly that size. A picture of another shape keeps its own, between black bars.
+Image FitPicture(Image picture, int width, int height);
 
 /// Copies of pictures of 32-bit floats; empty for any other kind. The pixels of half floats are blue, green,
 /// red in a bitmap of 16-bit samples; what is too bright for them becomes 65504.

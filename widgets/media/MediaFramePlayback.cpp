@@ -107,23 +107,8 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
 static std::shared_ptr<FIBITMAP> MakeMissingFrame(int width, int height)
 {
     const Image decoded = DecodeImage(FindData("Images/MissingFrame.png")).bitmap;
-    const Image source(decoded ? FreeImage_ConvertTo32Bits(decoded.get()) : nullptr);
-    Image result(
-        FreeImage_Allocate(width, height, 32, FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
-    if (source && result) {
-        const auto sourceWidth = static_cast<int>(FreeImage_GetWidth(source.get()));
-        const auto sourceHeight = static_cast<int>(FreeImage_GetHeight(source.get()));
-        const bool isWidthFull = int64_t{width} * sourceHeight <= int64_t{height} * sourceWidth;
-        const int fittingWidth =
-            isWidthFull ? width : static_cast<int>(int64_t{height} * sourceWidth / sourceHeight);
-        const int fittingHeight =
-            isWidthFull ? static_cast<int>(int64_t{width} * sourceHeight / sourceWidth) : height;
-        const Image small = ScaleBitmap(source.get(), std::max(fittingWidth, 1), std::max(fittingHeight, 1));
-        if (small)
-            FreeImage_Paste(result.get(), small.get(), (width - fittingWidth) / 2,
-                            (height - fittingHeight) / 2, 256);
-    }
-    return {result.release(), ImageDeleter()};
+    Image source(decoded ? FreeImage_ConvertTo32Bits(decoded.get()) : nullptr);
+    return {FitPicture(std::move(source), width, height).release(), ImageDeleter()};
 }
 
 /// A row of bytes with a fourth one for each pixel: so the graphics card takes them fastest.
@@ -173,10 +158,7 @@ MediaFrameBuffer MediaFramePlayback::LoadPicture(const std::string& path) const
     ImageFile file = LoadImageFile(path, fileFormat, 0);
     if (!file.bitmap) // perhaps of another kind than the first file
         file = LoadImageFile(path);
-    Image picture = ToDisplayable(std::move(file.bitmap));
-    if (picture && (static_cast<int>(FreeImage_GetWidth(picture.get())) != width ||
-                    static_cast<int>(FreeImage_GetHeight(picture.get())) != height))
-        picture.reset(FreeImage_Rescale(picture.get(), width, height, FILTER_CATMULLROM));
+    Image picture = FitPicture(ToDisplayable(std::move(file.bitmap)), width, height);
     if (picture && memory && format == Format::BgrHalf && WriteHalfFloats(picture.get(), memory.get()))
         return MakeBuffer(memory);
     if (picture)

@@ -8,6 +8,8 @@ void MediaFramePlaybackSaveFrame::Open(const std::string& path, int frame, const
                                        MovieListEntry& entry)
 {
     Close();
+    sequenceWidth = entry.width;
+    sequenceHeight = entry.height;
     const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
     files.emplace(path, pattern, entry.totalFrames);
     loadedFrame = -1;
@@ -27,6 +29,8 @@ void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
         decoded = LoadImageFile(path).bitmap;
     const FloatRenderType precision = Preferences::GetInstance()->FramePlaybackFloatingPointRenderType;
     Image picture = ToDisplayable(std::move(decoded));
+    if (sequenceWidth > 0 && sequenceHeight > 0)
+        picture = FitPicture(std::move(picture), sequenceWidth, sequenceHeight);
     if (picture)
         picture = ConvertFloats(std::move(picture), precision);
     if (!picture)

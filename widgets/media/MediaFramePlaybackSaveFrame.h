@@ -17,6 +17,7 @@ public:
     std::string GetName() const override { return "MediaFramePlaybackSaveFrame"; }
 
 private:
+    int sequenceWidth = 0, sequenceHeight = 0; ///< drawings lie on frames of this shape
     std::optional<SequenceFiles> files;
     std::optional<ExrCanvas> canvas; ///< of EXR frames
     int loadedFrame = -1;

@@ -649,6 +649,29 @@ TEST(FrameCache, AnExceptionCostsOneFrame)
     EXPECT_EQ(cache.GetState(2), FrameCache::State::Unreadable);
 }
 
+/// An upright photograph among others, and a smaller copy whose sides were rounded.
+TEST(FitPicture, KeepsTheShapeOfAPicture)
+{
+    struct Case {
+        int width, height;
+        int left, top; // of the picture, between bars of one size
+    };
+    const Case cases[] = {{100, 200, 75, 0}, {400, 100, 0, 25}, {1001, 500, 0, 0}, {200, 100, 0, 0}};
+    for (const Case& each : cases) {
+        Image white(FreeImage_Allocate(each.width, each.height, 24));
+        std::fill_n(FreeImage_GetBits(white.get()), FreeImage_GetPitch(white.get()) * each.height, 255);
+        const Image fitted = FitPicture(std::move(white), 200, 100);
+        ASSERT_EQ(FreeImage_GetWidth(fitted.get()), 200u);
+        ASSERT_EQ(FreeImage_GetHeight(fitted.get()), 100u);
+        for (int x = 0; x < 200; ++x)
+            EXPECT_EQ(FreeImage_GetScanLine(fitted.get(), 50)[3 * x] > 128,
+                      x >= each.left && x < 200 - each.left);
+        for (int y = 0; y < 100; ++y)
+            EXPECT_EQ(FreeImage_GetScanLine(fitted.get(), y)[3 * 100] > 128,
+                      y >= each.top && y < 100 - each.top);
+    }
+}
+
 TEST_F(Sequence, FramesAreSavedOneByOne)
 {
     Make(6);
