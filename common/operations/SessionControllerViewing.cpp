@@ -165,9 +165,11 @@ void SessionController::HandleReplayStop()
     GetView().OnSessionChange(SessionChange::Everything);
 }
 
+/// To its creator the room only repeats the name that it was made with. A file that was opened meanwhile may
+/// have given the session another one.
 void SessionController::HandleRoomSubject(Text subject)
 {
-    if (state->subject != subject) {
+    if (!state->isOwner && state->subject != subject) {
         state->subject = subject;
         state->sessionFilePath.clear(); // the next file is named after the new subject
     }

@@ -142,6 +142,9 @@ TEST_F(Controller, KnowsItsRoom)
 {
     state.sessionFilePath = "/old.qvj";
     const SignalCentre& signals = SignalCentre::GetInstance();
+    signals.RoomSubjectChanged("key@rooms", "Untitled");
+    EXPECT_EQ(state.sessionFilePath, "/old.qvj") << "opened while the user was making the room";
+    state.isOwner = false;
     signals.RoomSubjectChanged("other@rooms", "Other");
     EXPECT_EQ(state.subject, "");
     signals.RoomSubjectChanged("key@rooms", "Reel");
