@@ -258,7 +258,8 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     const bool isAdded = !IsOver() || HasItemsOrNote(state);
     if (!isAdded)
         state.MarkSaved();
-    isWhole = IsReadWhole(content.result) && (films.empty() || isWhole);
+    const bool isOwnFile = !isAdded || path == state.sessionFilePath; // no other has all of it together
+    isSaved = IsReadWhole(content.result) && isOwnFile && (films.empty() || isSaved);
     const ChangeCount before = state.CountChanges();
     if (content.userData)
         operations.SetSessionUserData(*content.userData);
@@ -304,7 +305,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     }
     media = std::make_shared<const SavedMedia>(std::move(saved));
     ReadAhead(known);
-    if (isWhole)
+    if (isSaved)
         state.ForgetWorkSince(before);
     lastRequest = 0; // the first are there at once
     AddItems(stepTime);
@@ -426,7 +427,7 @@ void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
     // Nobody else has to hear of it off line.
     if (items.empty() || !state.IsInRoom() || Stopwatch::NowMs() - lastRequest >= requestPause)
         RequestNumbers();
-    if (isWhole)
+    if (isSaved)
         state.ForgetWorkSince(before);
     if (items.empty()) // the frame that is shown may have got drawings, notes and a look
         for (const SessionChange change : {SessionChange::Drawings, SessionChange::Colours})

@@ -66,7 +66,7 @@ private:
     std::set<int> lateFilms; ///< serials of those that were new, until they have their place in the order
     int firstSerial = 0;     ///< new items of the file have no smaller one
     std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
-    bool isWhole = false;                    ///< and so nothing has to be saved of what the file brings
+    bool isSaved = false;                    ///< what the file brings is in the session's own file
     std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet
     double lastRequest = 0;                  ///< for numbers
     JobQueue reading{1}, comparing{1}, comparingFilms{1};

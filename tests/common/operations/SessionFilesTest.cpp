@@ -225,6 +225,7 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     SessionState& open = program.State();
     ASSERT_EQ(program.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
+    open.sessionFilePath = home / "full.qvj";
     const int points = open.GetDisplayStore()->GetLinePointCount();
     open.AddDisplayEntry(0, 3, std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 0, 1, 1}, 255));
     program.Operations().TakeSnapshot(); // written by itself, which is no saving
@@ -243,6 +244,27 @@ TEST_F(SessionFiles, AreAddedToWhatIsThere)
     EXPECT_FALSE(open.IsSaved()) << "the circle is in no file";
     EXPECT_EQ(open.GetDisplayStore()->GetLinePointCount(), points);
     EXPECT_TRUE(open.playList.IsMovieInGroup("Szene 1", 0));
+}
+
+/// A colleague's notes were put to this user's own, and the program quit without a question.
+TEST_F(SessionFiles, HaveToBeSavedTogetherWithWhatWasThere)
+{
+    Program colleague, program;
+    ASSERT_EQ(colleague.Operations().OpenSessionFile(home / "full.qvj"), SessionFileResult::Read);
+    colleague.Operations().FinishOpening();
+    colleague.State().GetDisplayStore()->SetFrameMarker(0, 4, FrameMarker("her", "too loud", "Label"));
+    ASSERT_TRUE(colleague.Operations().SaveSession(home / "hers.qvj"));
+
+    const auto open = [&](const std::string& name) {
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / name), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+    };
+    open("full.qvj");
+    program.State().sessionFilePath = home / "full.qvj";
+    open("full.qvj");
+    EXPECT_TRUE(program.State().IsSaved()) << "it is the session's own";
+    open("hers.qvj");
+    EXPECT_FALSE(program.State().IsSaved());
 }
 
 TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
