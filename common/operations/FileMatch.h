@@ -13,7 +13,8 @@ struct AddedFile {
     std::string savedHash;      ///< the one that it had when its session was saved, if it comes from a file
     std::vector<MediaContent>
         formerContents;          ///< before it was rendered again, as far as the session file tells
-    std::string standsInFor;     ///< the name of the item that it was a proxy of then
+    std::string savedName;       ///< of its item then
+    bool isStandIn = false;      ///< it was only a proxy then
     bool differsUnasked = false; ///< the others had other pictures then
     int savedMovieIndex = -1;
     MovieIndex fetchedFor = MovieIndex_Invalid; ///< this item has it already: only copies of others count

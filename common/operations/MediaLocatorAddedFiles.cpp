@@ -76,11 +76,40 @@ std::vector<FileMatch::Candidate> MediaLocator::DescribeCandidates(const AddedFi
     return Describe(CollectCandidates(file));
 }
 
+static MovieListEntry MakeItem(const AddedFile& file)
+{
+    MovieListEntry item;
+    item.fileMovieIndex = file.savedMovieIndex;
+    item.SetFullPath(file.path);
+    item.copy = {file.content};
+    if (!file.savedName.empty())
+        item.fileName = file.savedName;
+    if (file.isStandIn) // its own content says nothing about the item
+        item.missingFilePath = std::exchange(item.fullPathFileName, "");
+    return item;
+}
+
+/// The item that has this file. Two have it when one's film was moved over the other's.
+static std::vector<MovieListEntry>::iterator FindItemAt(const AddedFile& file,
+                                                        std::vector<MovieListEntry>& items)
+{
+    MovieListEntry added = MakeItem(file);
+    added.fullPathFileName = file.path;
+    const auto isThere = [&](MovieListEntry& item) {
+        return item.fullPathFileName == file.path && IsSameMedia(item, added);
+    };
+    const auto isNamed = [&](MovieListEntry& item) {
+        return item.fileName == added.fileName && isThere(item);
+    };
+    const auto named = std::ranges::find_if(items, isNamed);
+    return named == items.end() ? std::ranges::find_if(items, isThere) : named;
+}
+
 /// Unless it is known by its place.
 void MediaLocator::ReadContentOf(AddedFile& file) const
 {
-    const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
-    if (!file.savedHash.empty() && std::ranges::any_of(CollectCandidates(file), isSame))
+    std::vector<MovieListEntry> items = CollectCandidates(file);
+    if (!file.savedHash.empty() && FindItemAt(file, items) != items.end())
         return;
     if (file.content.hash.empty())
         file.content = ReadContent(file.path);
@@ -90,10 +119,9 @@ void MediaLocator::ReadContentOf(AddedFile& file) const
 FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
 {
     ReadContentOf(file);
-    const auto isSame = [&](const MovieListEntry& item) { return item.fullPathFileName == file.path; };
     std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};
-    const auto same = std::ranges::find_if(items, isSame);
+    const auto same = FindItemAt(file, items);
     if (same == items.end()) {
         if (!items.empty())
             WaitForFilms([&] { Compare(match, std::move(items)); });
@@ -120,13 +148,16 @@ FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOp
 
 AddedFile MediaLocator::DescribeFile(const NewItem& read, const AddMovieOptions& options) const
 {
-    const bool isKnown = options.standInHash.empty() && !GetSavedCopy(options).hash.empty();
+    const bool isStandIn = !options.standInHash.empty();
+    const bool isSaved = isStandIn || options.savedMovieIndex != -1;
+    const bool isKnown = !isStandIn && !GetSavedCopy(options).hash.empty();
     const bool isHere = !read.entry.fullPathFileName.empty(); // else the item only tells what was saved
     AddedFile file{.path = read.path,
                    .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
                    .savedHash = options.hash,
                    .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
-                   .standsInFor = options.standInHash.empty() ? "" : options.fileName,
+                   .savedName = isSaved ? options.fileName : "",
+                   .isStandIn = isStandIn,
                    .differsUnasked = options.differsUnasked,
                    .savedMovieIndex = options.savedMovieIndex};
     ReadContentOf(file);
@@ -148,14 +179,7 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     for (const MovieListEntry& item : items)
         knownFrames = std::max(knownFrames, item.GetWholeFrameCount());
     const bool isSequence = BeginsImageSequence(file.path, knownFrames);
-    MovieListEntry added;
-    added.fileMovieIndex = file.savedMovieIndex;
-    added.SetFullPath(file.path);
-    added.copy = {file.content};
-    if (!file.standsInFor.empty()) { // its own content says nothing about the item
-        added.fileName = file.standsInFor;
-        added.missingFilePath = std::exchange(added.fullPathFileName, "");
-    }
+    MovieListEntry added = MakeItem(file);
     const bool isNew = std::ranges::none_of(
         items, [&](const MovieListEntry& item) { return file.content.IsSameAs(item.GetContent()); });
     // Somebody may have kept the former one to compare it: under another name, or beside the new one.

@@ -77,13 +77,15 @@ const std::string& GetSavedPath(const MovieListEntry& item)
 }
 
 /// A session file has both: boards, versions of a shot, or a reel in two languages, which whoever saved it
-/// could tell apart. They stay two when one file was copied over the other since: each has notes of its own.
-/// Whoever had none of their files has saved no path.
+/// could tell apart. They stay two when one file was copied or moved over the other: each has notes of its
+/// own. Whoever had none of their files has saved no path. Only a film that two people have added at the same
+/// time is in it twice.
 bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
 {
     const std::string& path = GetSavedPath(one);
     return one.fileMovieIndex != -1 && other.fileMovieIndex != -1 &&
-           one.fileMovieIndex != other.fileMovieIndex && (path.empty() || path != GetSavedPath(other));
+           one.fileMovieIndex != other.fileMovieIndex &&
+           (path.empty() || path != GetSavedPath(other) || one.fileName != other.fileName);
 }
 
 /// Whether a file has the content of media that is missing here. That is known of a small picture, which the
@@ -171,10 +173,10 @@ int CountSequenceFrames(const std::string& path, int known)
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
 {
     const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;
-    if (!path.empty() && path == otherPath)
-        return true;
     if (AreTwoOfOneSessionFile(one, other))
         return false;
+    if (!path.empty() && path == otherPath)
+        return true;
     const bool areHere = !path.empty() && !otherPath.empty(); // else a large film would be read for nothing
     const std::string hash = areHere ? one.GetFullHash() : "";
     const std::string otherHash = areHere ? other.GetFullHash() : "";

@@ -292,6 +292,37 @@ TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
     EXPECT_EQ(store->GetFrameEntries(0, 0).size(), 2u);
 }
 
+/// "mv v2.mov latest.mov": both are found there, and each has notes of its own.
+TEST_F(SessionFiles, ItemsWithOneFileStayTwo)
+{
+    const std::string names[] = {"v2.mov", "latest.mov"}, path = home.Put("latest.mov", "640 480 102");
+    SessionSnapshot saved;
+    for (const std::string& name : names) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath(path);
+        item.fileName = name;
+        item.SetContent(ReadMediaContent(path));
+        saved.annotations.SetFrameMarker(item.movieIndex, 0, FrameMarker("me", name, "Label"));
+    }
+    home.Put("moved.qvj", WriteSessionXml(saved));
+    for (const bool isThere : {true, false}) {
+        if (!isThere)
+            std::filesystem::remove(path);
+        Program program;
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_EQ(program.Operations().OpenSessionFile(home / "moved.qvj"), SessionFileResult::Read);
+            program.Operations().FinishOpening();
+        }
+        ASSERT_EQ(program.State().playList.GetPlayListSize(), 2) << isThere;
+        for (const int movie : {0, 1}) {
+            const MovieIndex index = MovieIndex::FromNumber(movie);
+            EXPECT_EQ(program.State().playList.GetEntry(index).fileName, names[movie]);
+            EXPECT_EQ(program.State().GetDisplayStore()->GetFrameMarkerText(index, 0), names[movie]);
+        }
+    }
+}
+
 /// Somebody has copied the second half over the first one, or the same slate over both.
 TEST_F(SessionFiles, FilmsThatAreTheSameFileMeanwhileStayTwo)
 {
