@@ -124,7 +124,7 @@ bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& f
     const std::string path = file.fullPathFileName;
     if (!HasPictureExtension(path))
         return false;
-    if (!item.fullHash.empty() && !BeginsImageSequence(path, item.GetWholeFrameCount()) &&
+    if (!item.fullHash.empty() && !BeginsImageSequence(path, CountKnownFrames(item)) &&
         GetWholeFileHash(path) == item.fullHash)
         return false;
     auto others = controller.GetState()->playList.CollectEntriesWithHash(item.hash);

@@ -177,7 +177,7 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     const AddedFile& file = match.file;
     int knownFrames = 0;
     for (const MovieListEntry& item : items)
-        knownFrames = std::max(knownFrames, item.GetWholeFrameCount());
+        knownFrames = std::max(knownFrames, CountKnownFrames(item));
     const bool isSequence = BeginsImageSequence(file.path, knownFrames);
     MovieListEntry added = MakeItem(file);
     const bool isNew = std::ranges::none_of(

@@ -59,7 +59,7 @@ bool HaveSameLaterFrames(const std::string& path, const std::string& otherPath, 
 bool IsSinglePicture(const MovieListEntry& item)
 {
     const std::string& path = item.fullPathFileName;
-    return !path.empty() && IsReadable(path) && !FindFiles(path, item.GetWholeFrameCount()).Has(1);
+    return !path.empty() && IsReadable(path) && !FindFiles(path, CountKnownFrames(item)).Has(1);
 }
 
 /// In more than the number.
@@ -153,6 +153,12 @@ bool MayHideOtherPictures(const MovieListEntry& item)
     return MayBeUncompressedPicture(item.fileName) || std::ranges::any_of(films, isCodec);
 }
 
+int CountKnownFrames(const MovieListEntry& item)
+{
+    const bool isStill = item.durationScale == 1 || item.remoteInfo.durationScale == 1;
+    return isStill ? 0 : item.GetWholeFrameCount();
+}
+
 bool BeginsImageSequence(const std::string& path, int knownFrames)
 {
     const auto hasSecondFrame = [=] { return FindFiles(path, knownFrames).Has(1); };
@@ -188,7 +194,7 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
                 one.fullPathFileName.empty() ? HoldsMediaOf(one, other) : HoldsMediaOf(other, one);
             return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other);
         }
-        const int known = std::max(one.GetWholeFrameCount(), other.GetWholeFrameCount());
+        const int known = std::max(CountKnownFrames(one), CountKnownFrames(other));
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName, known);
     };
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)

@@ -16,6 +16,8 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
 bool IsFingerprintVague(const MovieListEntry& item);
 bool MayHideOtherPictures(const MovieListEntry& item); ///< the fingerprint, and not only another sound
 
+/// The frames of an image sequence, also of one that is missing here. 0 for what counts its pages or layers.
+int CountKnownFrames(const MovieListEntry& item);
 /// Whether the file is the first frame of an image sequence, perhaps of one with so many. Any thread.
 bool BeginsImageSequence(const std::string& path, int knownFrames);
 /// The frames of the image sequence that begins with the file, of which `known` are known to be there.

@@ -456,6 +456,25 @@ TEST_F(Adding, ARenderOfSomebodyElseGetsItsNewFramesAndRate)
     EXPECT_EQ(Item(4).framesPerSecond, 50) << "also when nobody looks at it before the session is saved";
 }
 
+/// "board 2.pdf" is no second frame of "board 1.pdf", though that has two pages.
+TEST_F(AddingOffline, ACopyOfANumberedDocumentIsTheSameItem)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Pdf;
+            item.totalFrames = item.probedFrameCount = item.duration = 2;
+            item.durationScale = 1;
+            return true;
+        }
+    } documents;
+    session.probe.realProbe = &documents;
+    for (const char* name : {"boards/board 1.pdf", "boards/board 2.pdf", "mail/board 1.pdf"})
+        home.Put(name, GetFileNameFromPath(name));
+    AddFiles({home / "boards", home / "mail/board 1.pdf"});
+    EXPECT_THAT(GetNames(), ElementsAre("board 1.pdf", "board 2.pdf"));
+}
+
 TEST_F(AddingOffline, StopsAtTheNextFile)
 {
     std::vector<std::string> paths;
