@@ -345,8 +345,7 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
 {
     const std::shared_ptr<IDataStream> stream = item.transferStream;
     const std::string path = stream->GetLocalPath(item.transferFileIndex);
-    const bool isFormer = std::ranges::any_of(
-        item.formerContents, [&](const MediaContent& former) { return former.IsSameAs(item.copy); });
+    const bool isFormer = item.HadContent(item.copy);
     const bool hasNewAddress =
         !item.transferAccount->url.IsEmpty() && (!IsAtPlaceOfStream(item) || HasNewLink(item));
     // A colleague has found another film at that address, behind a proxy that keeps the former one or with a

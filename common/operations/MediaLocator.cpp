@@ -311,8 +311,10 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
                                                             const MovieListEntry& chosen)
 {
     const std::string& path = chosen.fullPathFileName;
+    // The former one may have been downloaded again since, which makes its file the newer one.
     const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) &&
-                          !chosen.copy.age.IsBefore(item.age) && MayChangePlaylist(*controller.GetState());
+                          !chosen.copy.age.IsBefore(item.age) && !item.HadContent(chosen.copy) &&
+                          MayChangePlaylist(*controller.GetState());
     const DifferentContent answer =
         controller.GetView().Prompts().ConfirmDifferentContent(item, false, mayBeNew);
     if (answer == DifferentContent::Refused)

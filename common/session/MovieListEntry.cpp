@@ -96,11 +96,16 @@ void MovieListEntry::SetRenderedContent(const MediaContent& content)
 
 void MovieListEntry::RememberFormerContent(const MediaContent& former)
 {
-    const auto isKnown = [&](const MediaContent& content) { return content.IsSameAs(former); };
-    if (!former.hash.empty() && std::ranges::none_of(formerContents, isKnown))
+    if (!former.hash.empty() && !HadContent(former))
         formerContents.push_back(former);
     const MediaContent present = GetContent(); // which may have been there before
     std::erase_if(formerContents, [&](const MediaContent& content) { return content.IsSameAs(present); });
+}
+
+bool MovieListEntry::HadContent(const MediaContent& content) const
+{
+    return std::ranges::any_of(formerContents,
+                               [&](const MediaContent& former) { return former.IsSameAs(content); });
 }
 
 std::string GetSequenceCrc(const std::string& hash)

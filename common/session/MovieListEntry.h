@@ -152,6 +152,7 @@ struct MovieListEntry {
     void SetContent(const MediaContent& content);
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before
     void RememberFormerContent(const MediaContent& former);
+    bool HadContent(const MediaContent& content) const; ///< before it was rendered again
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }
     /// It is a former or a newer state of everybody's. Unlike a proxy that the user has chosen, nobody counts

@@ -252,18 +252,22 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
         std::string name;
         double age;
         bool mayChange, becomesEverybodys;
+        std::string content;
     };
-    const Case cases[] = {{"an older one", "a", 7200, true, false},
-                          {"another version", "b", 0, true, false},
-                          {"shown by a guest of a locked session", "a", 0, false, false},
-                          {"a new one", "a", 0, true, true}};
+    const std::string oldest = "64 48 90 first";
+    Item(0).RememberFormerContent({ReadMediaContent(home.Put("oldest", oldest))});
+    const Case cases[] = {{"an older one", "a", 7200, true, false, after},
+                          {"another version", "b", 0, true, false, after},
+                          {"shown by a guest of a locked session", "a", 0, false, false, after},
+                          {"a former one that was downloaded again", "a", 0, true, false, oldest},
+                          {"a new one", "a", 0, true, true, after}};
     view.differentContent = DifferentContent::NewForEverybody;
     const std::string former = Item(0).hash;
     std::filesystem::remove(path);
-    for (const auto& [what, name, age, mayChange, becomesEverybodys] : cases) {
+    for (const auto& [what, name, age, mayChange, becomesEverybodys, content] : cases) {
         SCOPED_TRACE(what);
         using namespace std::chrono_literals;
-        view.chosenFile = home.Put("Volumes/films/" + name, after);
+        view.chosenFile = home.Put("Volumes/films/" + name, content);
         std::filesystem::last_write_time(view.chosenFile, std::filesystem::file_time_type::clock::now() - 1h);
         Item(0).age = GetFileAge(view.chosenFile);
         Item(0).age.placed += age;
