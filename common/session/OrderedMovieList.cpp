@@ -210,8 +210,8 @@ LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) con
         return named;
     return LockFirst([&](const MovieListEntry& entry) {
         const auto isNamed = [&](const MediaContent& content) {
-            return GetSequenceCrc(content.hash + entry.fileName) == crc ||
-                   GetSequenceCrc(content.fullHash) == crc;
+            const std::string names[] = {content.hash, content.hash + entry.fileName, content.fullHash};
+            return std::ranges::count(names, crc, GetSequenceCrc) > 0;
         };
         return isNamed(entry.GetContent()) || std::ranges::any_of(entry.formerContents, isNamed);
     });

@@ -82,6 +82,21 @@ TEST_F(RenderedAgain, IsNoticedWhenItIsShownAndToldToEverybody)
     EXPECT_TRUE(WaitFor([&] { return view.media == path; }));
 }
 
+/// Each tells the whole new name, and the last one holds.
+TEST_F(RenderedAgain, ASequenceStaysWholeWhenTwoPeopleNoticeItsNewFilmsAtOnce)
+{
+    Item(1).totalFrames = 96;
+    const std::string former = "cut.ref" + Item(0).sequenceCrc + "," + Item(1).sequenceCrc + ".ref";
+    Item(2).fileName = former;
+    Render(after);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitForNewMedia());
+    EXPECT_NE(Item(2).fileName, former);
+    Say("MOVIE_RELOCATE;2;\"" + former + "\"");
+    const SequenceParts played = GetSequenceParts(state, Item(2).fileName);
+    EXPECT_EQ(played.GetMovieIndexes(), (std::vector<MovieIndex>{0, 1}));
+}
+
 /// Somebody may notice and put the right film back.
 TEST_F(RenderedAgain, ASequenceGoesOnPlayingBothFilmsWhenOneWasCopiedOverTheOther)
 {
