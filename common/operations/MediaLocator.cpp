@@ -5,6 +5,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/FilmsFirst.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/NumberedNames.h"
@@ -697,6 +698,7 @@ void MediaLocator::LookAtKnownPlace()
     } else {
         return; // it was asked for twice
     }
+    const Stopwatch looking;
     try {
         const std::optional<MovieListEntry> item = FindItem(movie);
         if (item && item->fullPathFileName.empty())
@@ -705,10 +707,11 @@ void MediaLocator::LookAtKnownPlace()
     } catch (...) {
         LogException("Looking for a file");
     }
-    if (sinceReturn.GetElapsedMs() < pause && !awaited->empty())
-        return;
-    sinceReturn = {};
-    takeReturned.Request();
+    if (sinceReturn.GetElapsedMs() >= pause || awaited->empty()) {
+        sinceReturn = {};
+        takeReturned.Request();
+    }
+    GiveWayToFilm(looking.GetElapsedMs());
 }
 
 void MediaLocator::TakeReturned()

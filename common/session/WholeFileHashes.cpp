@@ -1,20 +1,16 @@
 #include "common/session/WholeFileHashes.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/foundations/FilmsFirst.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
+#include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
 
-#include <algorithm>
-#include <atomic>
-#include <chrono>
 #include <map>
-#include <thread>
 
 #include <sys/stat.h>
-
-using namespace std::chrono_literals;
 
 namespace
 {
@@ -26,16 +22,12 @@ Guarded<std::map<std::string, std::string>>& GetKnown()
     return known;
 }
 
-std::atomic<std::chrono::steady_clock::time_point> filmPlaysUntil;
-
-/// After each piece of a file: the film gets four times as much of the disk's time.
+/// Asked after each piece of a file.
 bool IsLeftBesideFilm()
 {
-    using Clock = std::chrono::steady_clock;
-    thread_local Clock::time_point begin = Clock::now();
-    if (const Clock::time_point end = Clock::now(); end < filmPlaysUntil.load())
-        std::this_thread::sleep_for(std::min<Clock::duration>(4 * (end - begin), 1s));
-    begin = Clock::now();
+    thread_local Stopwatch reading;
+    GiveWayToFilm(reading.GetElapsedMs());
+    reading = {};
     return IsReadingLeft();
 }
 
@@ -68,9 +60,4 @@ std::string GetWholeFileHash(const std::string& path, bool givesWay)
     if (hash)
         GetKnown()->emplace(version, *hash);
     return hash.value_or("");
-}
-
-void LetWholeFileHashesGiveWay()
-{
-    filmPlaysUntil = std::chrono::steady_clock::now() + 1s;
 }

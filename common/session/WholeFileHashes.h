@@ -5,8 +5,5 @@
 #include <string>
 
 /// Empty when the file cannot be read, and as soon as the caller's Worker is stopped or the program ends.
-/// `givesWay`: nobody waits for it, so it takes longer while a film plays, which may lie on the same slow
-/// disk.
+/// `givesWay`: nobody waits for it, so it takes longer while a film plays (FilmsFirst.h).
 std::string GetWholeFileHash(const std::string& path, bool givesWay = false);
-/// To be called again and again while a film is read to be played.
-void LetWholeFileHashesGiveWay();

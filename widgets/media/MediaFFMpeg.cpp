@@ -1,9 +1,9 @@
 #include "widgets/media/MediaFFMpeg.h"
 
+#include "common/foundations/FilmsFirst.h"
 #include "common/foundations/LastCatch.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
-#include "common/session/WholeFileHashes.h"
 #include "widgets/media/FfmpegPointers.h"
 #include "widgets/media/FirstFrameAhead.h"
 #include "widgets/media/FrameConverter.h"
@@ -326,7 +326,7 @@ bool MediaFFMpeg::WaitForWork(const std::stop_token& stop)
 void MediaFFMpeg::DoWork(const Order& order, const std::stop_token& stop)
 {
     if (order.speed != 0)
-        LetWholeFileHashesGiveWay();
+        TellThatFilmPlays();
     if (film.isLarge && order.speed != 0)
         LateThumbnails::GiveWay();
     if (order.kind == Order::Kind::Jump)

@@ -1,6 +1,7 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/FilmsFirst.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
@@ -11,7 +12,6 @@
 #include "common/session/MovieAnnotations.h"
 #include "common/session/SequenceParts.h"
 #include "common/session/SessionNotes.h"
-#include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/common/operations/TestSession.h"
 #include "tests/support/CommandOutput.h"
@@ -1286,7 +1286,7 @@ TEST_F(SessionFiles, KeepTheirOrderWhileFilmsAreCompared)
         operations.AddMovies(home / "former.mov", {}, {});
         if (isOnline)
             Number(1);
-        LetWholeFileHashesGiveWay(); // a film plays
+        TellThatFilmPlays(); // a film plays
         operations.OpenSessionFile(home / "new.qvj");
         operations.AddOpenedItems();
         if (isOnline)

@@ -3,6 +3,7 @@
 #include "common/documents/TimelineXml.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/FilmsFirst.h"
 #include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
 #include "common/operations/AddMoviesResult.h"
@@ -287,8 +288,28 @@ TEST_F(SlowFiles, WhatNobodyWaitsForLeavesMostOfTheDiskToAFilmThatPlays)
         return watch.GetElapsedMs();
     };
     const double alone = std::min({measure("a", true), measure("b", true), measure("c", true)});
-    LetWholeFileHashesGiveWay();
+    TellThatFilmPlays();
     EXPECT_GT(measure("d", true), 2 * alone);
+}
+
+/// Whoever joins a session with thousands of films on a shared disk wants to see the one that plays.
+TEST_F(SlowFiles, FilmsOfOthersAreLookedForMoreSlowlyWhileAFilmPlays)
+{
+    constexpr int reading = 20, count = 4;
+    session.probe.onProbe = [=] {
+        TellThatFilmPlays();
+        std::this_thread::sleep_for(std::chrono::milliseconds(reading));
+    };
+    AddItems(count);
+    for (const MovieIndex movie : state.playList.GetPlayList()) {
+        const std::string name = std::to_string(movie.ToNumber());
+        Item(movie).missingFilePath = home.Put(name, "64 48 100 " + name);
+        Item(movie).hash = ComputeFileFingerprint(home / name);
+    }
+    const Stopwatch watch;
+    controller.GetLocator().TakeReturnedFiles(state.playList.GetPlayList());
+    ASSERT_TRUE(WaitFor([&] { return !Item(count - 1).fullPathFileName.empty(); }));
+    EXPECT_GT(watch.GetElapsedMs(), (count - 1) * 5 * reading);
 }
 
 TEST_F(SlowFiles, AnItemIsLookedForBesideTheWindowAndThenPlaysWithTheOthers)
@@ -414,7 +435,7 @@ TEST_F(SlowFiles, NobodyWaitsUntilTheFilmsOfASessionFileWereComparedWithThoseOfT
     home.Put("other.qvj", WriteSessionXml(other));
 
     operations.OpenSessionFile(home / "other.qvj");
-    LetWholeFileHashesGiveWay(); // a film plays
+    TellThatFilmPlays(); // a film plays
     operations.OpenSessionFile(PutSessionFile({home / "b.mov"}));
     operations.AddOpenedItems();
     EXPECT_THAT(GetNames(), testing::ElementsAre("a.mov", "b.mov"));
