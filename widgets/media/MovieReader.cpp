@@ -16,6 +16,7 @@ extern "C" {
 #include <algorithm>
 #include <cmath>
 #include <malloc.h>
+#include <numeric>
 #include <utility>
 
 /// What waits between the file and whoever asks for frames.
@@ -141,11 +142,32 @@ bool MovieReader::TrimEnd()
         return false;
     if (LooksWholeAtEnd())
         return true;
+    LeaveOutMissingEnd();
     const MovieFrame last = Seek(GetFrameCount() - 1);
     if (last && last.index < GetFrameCount() - 1)
         stamps =
             std::make_shared<const std::vector<int64_t>>(stamps->begin(), stamps->begin() + last.index + 1);
     return static_cast<bool>(last);
+}
+
+/// A film that has been copied or downloaded only in part often names all of its frames. Decoding towards the
+/// last one would take minutes, since it begins far before the place where the file ends.
+void MovieReader::LeaveOutMissingEnd()
+{
+    constexpr int shortRun = 500;
+    if (!LandBefore(GetFrameCount() - 1, 0) || GetFrameCount() - decoder->passageStart <= shortRun)
+        return;
+    int present = 0;
+    for (int missing = GetFrameCount(); missing - present > 1;) {
+        const int middle = std::midpoint(present, missing);
+        (Land((*stamps)[middle], middle) == Landing::Fits ? present : missing) = middle;
+    }
+    if (!LandBefore(present, 0))
+        return;
+    int last = present;
+    for (auto& packets = decoder->packets; !packets.empty() || ReadOne(); packets.pop_front())
+        last = std::max(last, GetIndex(*packets.front()));
+    stamps = std::make_shared<const std::vector<int64_t>>(stamps->begin(), stamps->begin() + last + 1);
 }
 
 /// Each begins with its length and a mark.

@@ -104,6 +104,7 @@ private:
     bool OpenDecoder();
     bool TrimEnd();
     bool LooksWholeAtEnd();
+    void LeaveOutMissingEnd();
     int GetIndex(int64_t stamp) const;
     int GetIndex(const AVPacket& packet) const;
     bool IsOutside(int64_t stamp) const;

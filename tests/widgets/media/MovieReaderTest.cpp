@@ -12,6 +12,7 @@
 #include <atomic>
 #include <chrono>
 #include <cstring>
+#include <ctime>
 #include <filesystem>
 #include <map>
 #include <random>
@@ -234,6 +235,28 @@ TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
         EXPECT_EQ(ReadNumber(film.Seek(last)), last);
         EXPECT_FALSE(film.Next());
     }
+}
+
+/// A download that broke off kept the windows waiting for minutes.
+TEST(MovieReader, TheEndOfALongFilmThatIsCutIsFoundWithoutDecodingIt)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 3000,
+                                .encoding = "-c:v libx264 -preset ultrafast -g 24 -movflags faststart",
+                                .filters = ",noise=alls=60:allf=t"}));
+    std::filesystem::resize_file(path, std::filesystem::file_size(path) * 2 / 5);
+    MovieReader film(1);
+    const std::clock_t start = std::clock();
+    ASSERT_TRUE(film.Open(path, {}));
+    const std::clock_t opened = std::clock();
+    const int last = film.GetFrameCount() - 1;
+    EXPECT_GT(last, 900);
+    EXPECT_LT(last, 1500);
+    for (MovieFrame frame = film.Seek(0); frame; frame = film.Next())
+        EXPECT_LE(frame.index, last);
+    EXPECT_LT(opened - start, (std::clock() - opened) / 3);
+    EXPECT_EQ(ReadNumber(film.Seek(last)), last);
 }
 
 /// Without encoding it anew: the film keeps hidden frames from before the cut.
