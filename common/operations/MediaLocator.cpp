@@ -581,7 +581,9 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         if (isRenderedAgain)
             TellRendering(controller, former);
         comparison.CompareWhenSeen(movie);
-        if (!item.IsRefFile())
+        // What lies where the others have it is found there anyway, and would push out the user's own
+        // folders.
+        if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
             Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
         const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
         RunLater([session = controller.weak_from_this(), movie, isReplaced] {

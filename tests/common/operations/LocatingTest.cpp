@@ -769,6 +769,8 @@ TEST_F(Locating, FilesOnASharedDiskAreTakenBeforeTheirItemsAreShown)
     ASSERT_TRUE(WaitFor([&] { return Item(2).fullPathFileName == home / "c"; }));
     for (const char* const line : {"MOVIE_LOCATED;0", "MOVIE_LOCATED;1", "MOVIE_LOCATED;2"})
         EXPECT_THAT(Sent(), testing::Contains(line));
+    EXPECT_THAT(Preferences::GetInstance().Copy().SavedSearchDir, testing::IsEmpty())
+        << "it keeps the folders that only this user knows";
 }
 
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
