@@ -242,7 +242,7 @@ TEST(MovieReader, TheEndOfALongFilmThatIsCutIsFoundWithoutDecodingIt)
 {
     const TestHome home;
     const std::string path = home / "a.mp4";
-    ASSERT_TRUE(MakeFilm(path, {.frames = 3000,
+    ASSERT_TRUE(MakeFilm(path, {.frames = 2000,
                                 .encoding = "-c:v libx264 -preset ultrafast -g 24 -movflags faststart",
                                 .filters = ",noise=alls=60:allf=t"}));
     std::filesystem::resize_file(path, std::filesystem::file_size(path) * 2 / 5);
@@ -251,8 +251,8 @@ TEST(MovieReader, TheEndOfALongFilmThatIsCutIsFoundWithoutDecodingIt)
     ASSERT_TRUE(film.Open(path, {}));
     const std::clock_t opened = std::clock();
     const int last = film.GetFrameCount() - 1;
-    EXPECT_GT(last, 900);
-    EXPECT_LT(last, 1500);
+    EXPECT_GT(last, 600);
+    EXPECT_LT(last, 1000);
     for (MovieFrame frame = film.Seek(0); frame; frame = film.Next())
         EXPECT_LE(frame.index, last);
     EXPECT_LT(opened - start, (std::clock() - opened) / 3);
