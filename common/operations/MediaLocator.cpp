@@ -549,7 +549,9 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
             const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
             const bool isNewRendering =
                 isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
-            const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked;
+            const bool isNewByName =
+                Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
+            const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
             isRenderedAgain = isNewRendering && MayChangePlaylist(state);
             if (isRenderedAgain)
                 BecomeRendering(stored, found);
@@ -780,7 +782,7 @@ void MediaLocator::FollowRendering(MovieIndex movie)
 {
     MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
     item.missingFilePath = std::exchange(item.fullPathFileName, "");
-    item.copy = {}; // the former media will not do
+    const MediaContent former = std::exchange(item.copy, {}); // it will not do
     searching.Add([=, this, folders = GetUsualFolders(), session = controller.weak_from_this()] {
         const std::optional<MovieListEntry> found = SearchFile(item, folders);
         RunLater([=, this] {
@@ -790,7 +792,9 @@ void MediaLocator::FollowRendering(MovieIndex movie)
                 !now->GetContent().IsSameAs(item.GetContent()) ||
                 now->fullPathFileName != item.missingFilePath) // it has changed again, or found a file
                 return;
-            if (!found || found->HasDifferingMedia())
+            // By its name and shape the former one passes for the new one.
+            const bool isFormer = found && !found->HasSharedMedia() && found->copy.IsSameAs(former);
+            if (!found || isFormer || found->HasDifferingMedia())
                 return TellFormerMedia(controller, movie);
             const auto forget = [](MovieListEntry& stored) { stored.fullPathFileName.clear(); };
             controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);

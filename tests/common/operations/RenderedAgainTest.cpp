@@ -412,6 +412,27 @@ TEST_F(RenderedAgain, IsToldToWhoeverHasAProxyOfTheFormerOne)
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
 }
 
+/// The proxies were found by their names, as this one would be again.
+TEST_F(RenderedAgain, IsToldToWhoeverFindsProxiesByNameUntilTheyHaveTheNewOne)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string proxy = home.Put("proxies/a", "32 24 96");
+    Item(0).copy = {ReadMediaContent(proxy)};
+    Item(0).fullPathFileName = proxy;
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+    EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
+
+    Clear();
+    home.Put("proxies/a", "32 24 96 better");
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return !Item(0).LacksMedia(); }));
+    EXPECT_EQ(Item(0).fullPathFileName, proxy);
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH")))) << "it is this user's alone";
+}
+
 /// Whoever has only the former pictures may open the next session.
 TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
 {
