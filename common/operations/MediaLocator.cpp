@@ -349,7 +349,8 @@ static std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::s
 std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& item,
                                                        const std::set<std::string>& folders)
 {
-    if (!item.searchForFile)
+    const bool isUntold = item.hash.empty() && !item.adoptFileHash; // its author will say what is in it
+    if (!item.searchForFile || isUntold)
         return {};
     const std::set<std::string> answering = SelectFoldersFor(item, folders);
     if (answering.contains(GetParentDirectory(item.missingFilePath)))

@@ -773,6 +773,23 @@ TEST_F(Locating, FilesOnASharedDiskAreTakenBeforeTheirItemsAreShown)
         << "it keeps the folders that only this user knows";
 }
 
+/// Its author is about to. Else the proxy of somebody who searches by names would become everybody's film.
+TEST_F(Locating, NobodyTellsWhatIsInAnItemOfSomebodyElse)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::vector<MovieIndex> movies = {0, 1};
+    for (const MovieIndex movie : movies) {
+        const std::string name = Item(movie).fileName;
+        Item(movie).remoteInfo.fullPathFileName = home.Put(name, "64 48 100 proxy of " + name);
+    }
+    Item(0).hash = "";
+    Item(1).hash = "known";
+    locator.TakeReturnedFiles(movies); // one after the other
+    ASSERT_TRUE(WaitFor([&] { return !Item(1).fullPathFileName.empty(); }));
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("MOVIE_HASH"))));
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {
