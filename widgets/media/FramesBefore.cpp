@@ -150,13 +150,16 @@ int FramesBefore::FindMissing() const
 }
 
 /// Who only rests may never go back. Then it is enough that the run can be there in time: large frames, too,
-/// are decoded more than three times as fast as somebody steps through them.
+/// are decoded more than three times as fast as somebody steps through them. A run that the memory does not
+/// hold begins no earlier either, but long before it has all the room: until it ends, he has moved on and
+/// left more.
 bool FramesBefore::HasRoomForRun(int missing) const
 {
     const int ahead = position - missing;
     const int length = next.last - next.first + 1;
-    const int enough = std::max(isPreparing ? length / 3 : length, enoughAhead);
-    return missing == position || (ahead < enough && (length <= capacity - ahead || ahead < capacity / 3));
+    const bool fits = length <= capacity - ahead;
+    const int enough = std::max(isPreparing || !fits ? length / 3 : length, enoughAhead);
+    return missing == position || (ahead < enough && (fits || ahead < capacity * 3 / 4));
 }
 
 bool FramesBefore::HasWork() const
@@ -196,10 +199,11 @@ void FramesBefore::Store(int index, MovieFrame frame)
         TakeLeastWanted(index);
 }
 
+/// The player asks for the frame behind the shown one, too: without it, the other reader would have to jump.
 MovieFrame FramesBefore::TakeLeastWanted(int newest)
 {
     const auto last = std::prev(frames.end());
-    const bool liesBehind = position != -1 && last->first > position && last->first != newest;
+    const bool liesBehind = position != -1 && last->first > position + 1 && last->first != newest;
     return std::move(frames.extract(liesBehind ? last : frames.begin()).mapped());
 }
 
@@ -248,7 +252,7 @@ void FramesBefore::GiveMemoryBack(Guard& guard)
 
 void FramesBefore::LeaveMemoryToOthers(Guard& guard)
 {
-    capacity = std::min(capacity, CountFittingFrames());
+    capacity = CountFittingFrames();
     std::vector<MovieFrame> dropped;
     while (static_cast<int>(frames.size()) > capacity)
         dropped.push_back(TakeLeastWanted(-1));
@@ -287,8 +291,7 @@ void FramesBefore::FindRun(Guard& guard)
 
 void FramesBefore::DecodeRun(Guard& guard, const std::stop_token& stop)
 {
-    const int room = std::max(capacity - (position - next.last), 1);
-    next.first = std::max(next.first, next.last - room + 1);
+    next.first = std::max(next.first, next.last - capacity + 1);
     const Run run = next;
     const int last =
         run.last == position ? std::max(run.last, std::min(lastWanted, run.last + enoughAhead)) : run.last;

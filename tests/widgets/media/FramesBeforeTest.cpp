@@ -40,9 +40,10 @@ TEST(FramesBefore, ARunThatDoesNotFitIsDecodedInPartsAndTheMemoryIsGivenBack)
         const MovieFrame found = before.WaitFor(frame, {});
         ASSERT_EQ(found.index, frame);
         ASSERT_EQ(ReadNumber(found), frame);
+        ASSERT_TRUE(frame == count - 1 || before.Find(frame + 1)) << "for a step forward from " << frame;
         pictures.push_back(found.picture);
     }
-    EXPECT_LE(countHeld(), room);
+    EXPECT_LE(countHeld(), free / 3);
     EXPECT_GT(countHeld(), 0);
     free = room / 2;
     const auto isMiddleThere = [&] { return static_cast<bool>(before.Find(room / 2)); };
@@ -156,6 +157,41 @@ TEST(FramesBefore, WhoJumpsShortlyBehindALongRunHasAllFramesBackToTheKeyFrame)
         film.Seek(150 + way, {}, [&](const MovieFrame&) { ++passed; });
         EXPECT_EQ(passed == way, group == 150) << passed;
     }
+}
+
+/// Decoding a long run of a large film takes seconds, whatever is kept of it.
+TEST(FramesBefore, ALongRunIsBegunInTimeAlsoWhereItDoesNotFitAndAgainWhenThereIsMemoryAgain)
+{
+    constexpr int key = 150;
+    constexpr int frame = 190;
+    constexpr int enough = 300; // frames
+    std::atomic<int> free = enough;
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(
+        path, {.frames = 200, .encoding = "-c:v libx264 -bf 3 -sc_threshold 0 -g " + std::to_string(key)}));
+    const auto open = [&] {
+        auto reader = std::make_unique<MovieReader>(2);
+        return reader->Open(path, {}) ? std::move(reader) : nullptr;
+    };
+    std::vector<MovieFrame> known;
+    const std::unique_ptr<MovieReader> film = open();
+    ASSERT_TRUE(film);
+    for (int each = key; each <= frame; ++each)
+        known.push_back(film->Read(each));
+    FramesBefore before(frameBytes, open, [&] { return int64_t{free} * frameBytes; });
+    before.Prepare(frame, std::move(known));
+    const auto waitFor = [&](bool isThere) {
+        const auto limit = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (static_cast<bool>(before.Find(key - 1)) != isThere && std::chrono::steady_clock::now() < limit)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return static_cast<bool>(before.Find(key - 1)) == isThere;
+    };
+    EXPECT_TRUE(waitFor(true)) << "before anybody steps back";
+    free = 0;
+    EXPECT_TRUE(waitFor(false)) << "another program needs the memory";
+    free = enough;
+    EXPECT_TRUE(waitFor(true)) << "it has ended";
 }
 
 /// From the first frame on, all lie on the way: nothing is left to be decoded.
