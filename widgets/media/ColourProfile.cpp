@@ -41,6 +41,21 @@ template <class Sample> const std::vector<Sample>& GetScreenNumbers()
     return numbers;
 }
 
+/// Several at once: those of a large photograph take a second or more one after another.
+template <class Show> void ForEachRow(unsigned height, const Show& show)
+{
+    constexpr unsigned parts = 4;
+    const auto showPart = [&](unsigned part) {
+        for (unsigned y = part; y < height; y += parts)
+            show(static_cast<int>(y));
+    };
+    std::array<std::future<void>, parts> threads;
+    for (unsigned part = 0; part < parts; ++part)
+        threads[part] = std::async(showPart, part);
+    for (const std::future<void>& thread : threads)
+        thread.wait();
+}
+
 using Light = std::array<float, 4>;
 
 const Light& GetLight(const std::array<Light, 256>& channel, BYTE number)
@@ -67,8 +82,8 @@ template <class Sample> void ApplyToSamples(const std::array<std::array<Light, 2
 {
     const Sample* const numbers = GetScreenNumbers<Sample>().data();
     const unsigned width = FreeImage_GetWidth(picture);
-    for (unsigned y = 0; y < FreeImage_GetHeight(picture); ++y) {
-        auto* pixel = reinterpret_cast<Sample*>(FreeImage_GetScanLine(picture, static_cast<int>(y)));
+    ForEachRow(FreeImage_GetHeight(picture), [&](int y) {
+        auto* pixel = reinterpret_cast<Sample*>(FreeImage_GetScanLine(picture, y));
         for (unsigned x = 0; x < width; ++x, pixel += samples) {
             const auto& red = GetLight(light[0], pixel[places[0]]);
             const auto& green = GetLight(light[1], pixel[places[1]]);
@@ -79,7 +94,7 @@ template <class Sample> void ApplyToSamples(const std::array<std::array<Light, 2
             for (size_t i = 0; i < places.size(); ++i)
                 pixel[places[i]] = numbers[static_cast<size_t>(sum[i])];
         }
-    }
+    });
 }
 
 /// From inks to the screen; empty without a sound profile of inks.
@@ -176,21 +191,13 @@ Image ShowInks(FIBITMAP* inks)
     if (!picture)
         return {};
     const Transform transform = MakeTransform(*FreeImage_GetICCProfile(inks), sampleSize);
-    constexpr unsigned parts = 4; // a full page takes a second alone
-    const auto showPart = [&](unsigned part) {
-        for (unsigned y = part; y < height; y += parts) {
-            const BYTE* const source = FreeImage_GetScanLine(inks, static_cast<int>(y));
-            BYTE* const target = FreeImage_GetScanLine(picture.get(), static_cast<int>(y));
-            if (transform)
-                cmsDoTransform(transform.get(), source, target, width);
-            else
-                ShowPerfectInks(source, sampleSize, target, width);
-        }
-    };
-    std::array<std::future<void>, parts> threads;
-    for (unsigned part = 0; part < parts; ++part)
-        threads[part] = std::async(showPart, part);
-    for (const std::future<void>& thread : threads)
-        thread.wait();
+    ForEachRow(height, [&](int y) {
+        const BYTE* const source = FreeImage_GetScanLine(inks, y);
+        BYTE* const target = FreeImage_GetScanLine(picture.get(), y);
+        if (transform)
+            cmsDoTransform(transform.get(), source, target, width);
+        else
+            ShowPerfectInks(source, sampleSize, target, width);
+    });
     return picture;
 }
