@@ -306,6 +306,16 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
     return isKnown ? chosen : AskAboutContent(item, chosen);
 }
 
+/// A download or copy that broke off often tells the duration of the whole film. Sound that goes on after the
+/// last frame tells nothing when there are as many frames as before.
+static bool BreaksOff(const MovieListEntry& film, const MovieListEntry& item)
+{
+    const std::vector<int64_t>& times = film.frameTimes;
+    const int second = film.durationScale;
+    return film.IsMovie() && film.totalFrames < item.GetWholeFrameCount() && !times.empty() &&
+           film.duration - times.back() > second;
+}
+
 /// Only the user knows whether it is a proxy, or has been rendered again on a shared disk that has another
 /// path here.
 std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry& item,
@@ -315,7 +325,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     // The former one may have been downloaded again since, which makes its file the newer one.
     const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) &&
                           !chosen.copy.age.IsBefore(item.age) && !item.HadContent(chosen.copy) &&
-                          MayChangePlaylist(*controller.GetState());
+                          !BreaksOff(chosen, item) && MayChangePlaylist(*controller.GetState());
     const DifferentContent answer =
         controller.GetView().Prompts().ConfirmDifferentContent(item, false, mayBeNew);
     if (answer == DifferentContent::Refused)

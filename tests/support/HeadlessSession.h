@@ -84,7 +84,8 @@ public:
     bool lacksColours = false; ///< the saved pictures
 };
 
-/// A file can be played when it begins with "WIDTH HEIGHT FRAMES". Real media needs the program's own probe.
+/// A file can be played when it begins with "WIDTH HEIGHT FRAMES". With " of FRAMES" it tells of more than it
+/// has. Real media needs the program's own probe.
 class TextProbe : public IMediaProbe
 {
 public:
@@ -103,8 +104,15 @@ public:
         onProbe();
         const std::string content = ReadWholeFile(path).value_or("");
         MovieListEntry found = item;
-        if (std::sscanf(content.c_str(), "%d %d %d", &found.width, &found.height, &found.totalFrames) != 3)
+        int told = 0;
+        if (std::sscanf(content.c_str(), "%d %d %d of %d", &found.width, &found.height, &found.totalFrames,
+                        &told) < 3)
             return false;
+        if (told > 0) {
+            found.durationScale = 24;
+            found.duration = told;
+            found.frameTimes = std::vector<int64_t>{found.totalFrames - 1};
+        }
         found.mediaKind = MediaKind_Movie;
         item = found;
         return true;

@@ -275,6 +275,7 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
                           {"another version", "b", 0, true, false, after},
                           {"shown by a guest of a locked session", "a", 0, false, false, after},
                           {"a former one that was downloaded again", "a", 0, true, false, oldest},
+                          {"a download that broke off", "a", 0, true, false, "64 48 60 of 168"},
                           {"a new one", "a", 0, true, true, after}};
     view.differentContent = DifferentContent::NewForEverybody;
     const std::string former = Item(0).hash;
