@@ -205,6 +205,7 @@ public:
     void GoToPreviousMediaFileInSequence();
     void GoToNextAnnotation(); ///< in the 360-degree view to the frame's next view first
     void GoToPreviousAnnotation();
+    bool HasAnnotatedFrames();                             ///< to go to, in the current item
     void OnDisplayEntryAdded(MovieIndex movie, int frame); ///< stepping goes on from the newest view
 
     // The movie window alone

@@ -122,6 +122,11 @@ int FindAnnotatedFrame(SessionController& controller, bool forward)
 
 } // namespace
 
+bool SessionOperations::HasAnnotatedFrames()
+{
+    return FindAnnotatedFrame(controller, true) != -1;
+}
+
 /// In the 360-degree view a frame may be annotated in several directions: these come one after another before
 /// another frame does.
 void SessionOperations::StepAnnotation(bool forward)

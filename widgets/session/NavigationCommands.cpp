@@ -1,13 +1,11 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/ShownFrames.h"
 #include "common/session/SessionState.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/AttachCommands.h"
 #include "widgets/session/GoToDialog.h"
 #include "widgets/session/SessionFrame.h"
 
-#include <algorithm>
 #include <memory>
 
 namespace
@@ -57,27 +55,11 @@ void GoToNeighbour(SessionFrame& frame, bool next)
         inGroup ? operations.GoToPreviousMediaFileInGroup() : operations.GoToPreviousMediaFile();
 }
 
-/// In a compare view one also goes to what is drawn on the other item. Nothing behind the end of the current
-/// one is ever shown.
-bool HasDrawings(const SessionFrame& frame)
-{
-    SessionState& state = *frame.GetSessionState();
-    SessionController& controller = *frame.GetSessionController();
-    if (controller.GetMedia().IsCurrentMovieRefFile())
-        return !state.GetSequenceDrawingFrames().empty();
-    const std::vector<FrameIdentifier> shown = GetShownFrames(controller);
-    const int frameCount = GetCurrentEntry(frame).GetWholeFrameCount();
-    return std::ranges::any_of(shown, [&](const FrameIdentifier& place) {
-        const std::vector<int> drawn = state.GetDrawingFramesOfMovie(place.movieIndex);
-        return !drawn.empty() && std::ranges::min(drawn) < frameCount;
-    });
-}
-
 bool MayGoToAnnotation(const SessionFrame& frame)
 {
     const bool is360 = frame.GetSessionState()->view->is360;
     return frame.MayControl() && frame.HasCurrentMovie() && frame.IsMediaOpen() &&
-           (frame.GetFrameCount() > 1 || is360) && HasDrawings(frame);
+           (frame.GetFrameCount() > 1 || is360) && Operations(frame).HasAnnotatedFrames();
 }
 
 } // namespace

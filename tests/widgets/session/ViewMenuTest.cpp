@@ -177,6 +177,14 @@ TEST_F(ViewMenu, NoAnnotationLiesBehindTheShownFilm)
     }
 }
 
+TEST_F(ViewMenu, AFrameThatHasOnlyANoteIsGoneTo)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    EXPECT_FALSE(frame->StateOf(Command_NextAnnotation).enabled);
+    State().GetDisplayStore()->SetFrameMarker(0, 20, {"me", "Phase 2", "Label"});
+    EXPECT_THAT(Run(Command_NextAnnotation), ElementsAre("STATE;0.000000;20"));
+}
+
 TEST_F(ViewMenu, ZoomsBothComparedItemsOrTheFieldOfView)
 {
     AddPicture(0, {64, 64});
