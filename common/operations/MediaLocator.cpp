@@ -347,12 +347,14 @@ std::set<std::string> MediaLocator::GetUsualFolders() const
 }
 
 /// Those that answer, and where the item is known to have been.
-static std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders)
+std::set<std::string> MediaLocator::SelectFoldersFor(const MovieListEntry& item,
+                                                     std::set<std::string> folders)
 {
     if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
-    if (!item.missingFilePath.empty())
-        folders.insert(GetParentDirectory(item.missingFilePath));
+    for (const std::string& place : {item.missingFilePath, foldersHere.Find(GetKnownPlace(item))})
+        if (!place.empty())
+            folders.insert(GetParentDirectory(place));
     return SelectAnsweringFolders(folders);
 }
 
@@ -594,6 +596,8 @@ bool MediaLocator::TakeFile(const MovieListEntry& found)
         if (isRenderedAgain)
             TellRendering(controller, former);
         comparison.CompareWhenSeen(movie);
+        if (item.HasSharedMedia())
+            LookBeside(GetKnownPlace(former), item.fullPathFileName);
         // What lies where the others have it is found there anyway, and would push out the user's own
         // folders.
         if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
@@ -700,6 +704,22 @@ void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
     waiting->insert(waiting->begin(), missing.begin(), missing.end());
     for (size_t each = 0; each < missing.size(); ++each)
         returning.Add([this] { LookAtKnownPlace(); });
+}
+
+/// What is missing lay beside a file that has another place here, and probably lies beside it here, too:
+/// nobody should have to show or locate each film of a copied folder. GUI thread.
+void MediaLocator::LookBeside(const std::string& knownPlace, const std::string& path)
+{
+    const std::optional<std::string> folder = foldersHere.Learn(knownPlace, path);
+    if (!folder)
+        return;
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::vector<MovieIndex> movies = playList.GetPlayList();
+    std::erase_if(movies, [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return !item || !GetKnownPlace(*item).starts_with(*folder);
+    });
+    TakeReturnedFiles(movies);
 }
 
 /// On a worker. Everybody is told of many files at once: a playlist may have thousands.

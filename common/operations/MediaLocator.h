@@ -6,6 +6,7 @@
 #include "common/foundations/JobQueue.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/FileMatch.h"
+#include "common/operations/FoldersHere.h"
 #include "common/operations/WholeFileComparison.h"
 
 #include <deque>
@@ -141,8 +142,11 @@ private:
     std::optional<MovieListEntry> SearchFile(const MovieListEntry& item,
                                              const std::set<std::string>& folders);
     std::set<std::string> GetUsualFolders() const;
+    std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders);
+    void LookBeside(const std::string& knownPlace, const std::string& path);
 
     SessionController& controller;
+    FoldersHere foldersHere;
     struct RunningSearch {
         std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
         std::string hash, fullHash; ///< of what is looked for

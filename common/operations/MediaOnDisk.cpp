@@ -53,9 +53,7 @@ const std::string& GetKnownPlace(const MovieListEntry& item)
     return theirs.empty() ? item.missingFilePath : theirs;
 }
 
-/// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
-/// have other names on each computer, but the same folders.
-static int CountSameNames(const std::string& one, const std::string& other)
+int CountSameNames(const std::string& one, const std::string& other)
 {
     const std::vector<std::string> names = SplitStringOnAny(one, "/\\"),
                                    others = SplitStringOnAny(other, "/\\");

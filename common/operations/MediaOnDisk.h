@@ -18,6 +18,9 @@ bool IsBeingWritten(const std::string& path);
 /// the file has ways to. But with a copy at hand, the file counts as gone when its disk has had the time to
 /// wake up.
 bool HasGone(const std::string& path, bool isSequence, bool hasCopy);
+/// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
+/// have other names on each computer, but the same folders.
+int CountSameNames(const std::string& one, const std::string& other);
 /// How many names at the end of the path are those of where the item's file is known to be or to have been.
 int CountKnownNames(const MovieListEntry& item, const std::string& path);
 /// Where the others have the item's file, or where it was here.

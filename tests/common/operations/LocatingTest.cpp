@@ -790,6 +790,33 @@ TEST_F(Locating, NobodyTellsWhatIsInAnItemOfSomebodyElse)
     EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("MOVIE_HASH"))));
 }
 
+/// Whoever works from home has copied it, and locates one film.
+TEST_F(Locating, TheOtherFilesOfACopiedFolderAreTakenWithTheFirstOne)
+{
+    const std::string names[] = {"dailies/a", "older/b", "dailies/renders/c"};
+    for (const std::string disk : {"told by the others", "known from a session file"}) {
+        SCOPED_TRACE(disk);
+        for (int movie = 0; movie < 3; ++movie) {
+            MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
+            const std::string path = home.Put(disk + "/" + names[movie], "64 48 100 " + disk + names[movie]);
+            item.fileName = GetFileNameFromPath(path);
+            item.SetContent(ReadMediaContent(path));
+            item.fullPathFileName.clear();
+            item.remoteInfo.fullPathFileName.clear();
+            (disk.starts_with("told") ? item.remoteInfo.fullPathFileName : item.missingFilePath) =
+                "P:\\" + disk + "\\show\\" + names[movie];
+        }
+        std::filesystem::rename(home / disk, home / "copies of what is " + disk);
+        home.Put("copies of what is " + disk + "/older/b", "64 48 100 another version");
+        const std::string folder = home / "copies of what is " + disk + "/dailies";
+        EXPECT_EQ(Locate(0, {folder}), folder + "/a");
+        EXPECT_TRUE(WaitFor([&] { return Item(2).fullPathFileName == folder + "/renders/c"; }));
+        EXPECT_EQ(Item(1).fullPathFileName, "");
+        EXPECT_THAT(Sent(), testing::Contains("MOVIE_LOCATED;2"));
+        Clear();
+    }
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {

@@ -1,0 +1,39 @@
+#include "common/operations/FoldersHere.h"
+
+#include "common/operations/MediaOnDisk.h"
+
+#include <algorithm>
+
+static constexpr const char* separators = "/\\";
+
+/// Without so many names at its end, and the separators before them.
+static std::string GoUp(std::string path, int levels)
+{
+    for (; levels > 0; --levels)
+        path.erase(std::min(path.find_last_of(separators), path.size()));
+    return path;
+}
+
+std::optional<std::string> FoldersHere::Learn(const std::string& there, const std::string& here)
+{
+    const int same = CountSameNames(there, here);
+    if (same == 0 || there == here || Find(there) == here)
+        return {};
+    const std::string folder = GoUp(there, same);
+    return folders->try_emplace(folder, GoUp(here, same)).second ? std::optional(folder) : std::nullopt;
+}
+
+std::string FoldersHere::Find(const std::string& there)
+{
+    auto known = folders.Lock();
+    for (size_t end = there.find_last_of(separators); end != std::string::npos;
+         end = end > 0 ? there.find_last_of(separators, end - 1) : std::string::npos) {
+        const auto folder = known->find(there.substr(0, end));
+        if (folder == known->end())
+            continue;
+        std::string names = there.substr(end);
+        std::ranges::replace(names, '\\', '/');
+        return folder->second + names;
+    }
+    return "";
+}
