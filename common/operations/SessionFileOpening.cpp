@@ -410,7 +410,6 @@ void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
 {
     if (IsOver() || !state.IsSessionActive()) // nobody would number them, or they would lose their drawings
         return;
-    const bool hadFilms = !films.empty();
     const ChangeCount before = state.CountChanges();
     const LineBatch batch(controller.GetSender());
     const Stopwatch watch;
@@ -432,19 +431,21 @@ void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
     if (items.empty()) // the frame that is shown may have got drawings, notes and a look
         for (const SessionChange change : {SessionChange::Drawings, SessionChange::Colours})
             controller.GetView().OnSessionChange(change);
-    if (hadFilms || !films.empty())
-        TellOfFilms();
+    TellOfAwaited();
     if (!IsOver() && !isWaiting)
         next.Request();
 }
 
-/// Until then the notes on it are missing.
-void SessionFileOpening::TellOfFilms()
+/// Until then they and their notes are missing. Of a large film on a slow disk that may take minutes.
+void SessionFileOpening::TellOfAwaited()
 {
-    const std::string text =
-        films.empty() ? ""
-                      : "Comparing " + films.front().options.fileName +
-                            " with a film in the session that begins alike. Then its notes are added.";
+    std::string text;
+    if (!items.empty())
+        text = "Reading " + items.front().options.fileName +
+               ". Items of the session file still to come: " + std::to_string(items.size()) + ".";
+    else if (!films.empty())
+        text = "Comparing " + films.front().options.fileName +
+               " with a film in the session that begins alike. Then its notes are added.";
     controller.GetStatusText().SetStatusText(text, {0, 128, 0}, true);
 }
 
@@ -548,11 +549,11 @@ void SessionFileOpening::AddAllButFilms()
 
 void SessionFileOpening::Forget()
 {
-    if (!films.empty()) {
+    if (!IsOver()) {
         films.clear();
-        TellOfFilms();
+        items.clear();
+        TellOfAwaited();
     }
-    items.clear();
     unnumbered.clear();
     lateFilms.clear();
     reading.ClearPending();

@@ -52,7 +52,7 @@ private:
     void TakeFirst(std::deque<Item>& queue);
     bool CompareFirst(std::deque<Item>& queue, const NewItem& read);
     void AddItems(double milliseconds, bool withFilms = true);
-    void TellOfFilms();
+    void TellOfAwaited();
     void AddItem(Item& item, const NewItem* readAhead);
     void RequestNumbers();
     void SendOrder();

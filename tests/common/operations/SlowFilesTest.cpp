@@ -251,7 +251,9 @@ TEST_F(SlowFiles, WhatIsReadOfASessionFileAfterItWasGivenUpJoinsNoOtherSession)
         answered.wait();
     };
     operations.OpenSessionFile(PutSessionFile({home / "a.mov"}));
+    EXPECT_THAT(view.status, testing::HasSubstr("still to come: 1")) << "the playlist looks empty";
     operations.ForgetAwaitedItems();
+    EXPECT_THAT(view.status, testing::Not(testing::HasSubstr("still to come")));
     operations.OpenSessionFile(PutSessionFile({home / "b.mov"}));
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !GetNames().empty(); }));
