@@ -6,5 +6,8 @@
 
 /// The item's name itself for number 1.
 std::string NumberName(const std::string& name, int number);
+/// With any number: browsers and mail programs call the second file "clip (1).mov".
+std::string AddNumber(const std::string& name, int number);
+std::string WithoutNumber(const std::string& name);
 /// Whether a file of that name may be the download of an item with this one.
 bool IsNamedFor(const std::string& itemName, const std::string& fileName);

@@ -1,5 +1,6 @@
 #include "common/operations/FoldersHere.h"
 
+#include "common/foundations/NumberedNames.h"
 #include "common/operations/MediaOnDisk.h"
 
 #include <algorithm>
@@ -14,9 +15,18 @@ static std::string GoUp(std::string path, int levels)
     return path;
 }
 
+/// Everybody has saved it from a mail of their own, some of them twice.
+static bool AreCopies(const std::string& there, const std::string& here)
+{
+    const auto getName = [](const std::string& path) {
+        return WithoutNumber(path.substr(path.find_last_of(separators) + 1));
+    };
+    return getName(there) == getName(here);
+}
+
 std::optional<std::string> FoldersHere::Learn(const std::string& there, const std::string& here)
 {
-    const int same = CountSameNames(there, here);
+    const int same = std::max<int>(CountSameNames(there, here), AreCopies(there, here));
     if (same == 0 || there == here || Find(there) == here)
         return {};
     const std::string folder = GoUp(there, same);

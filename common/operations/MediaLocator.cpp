@@ -138,19 +138,38 @@ bool MediaLocator::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& f
     });
 }
 
-/// Those in the folder that may be the item's: a download is numbered when another film has its name, and the
-/// others may have told of a file that was renamed.
+/// Those in the folder that may be the item's. The others may have told of a file that was renamed. Downloads
+/// and what is saved from mails are numbered when another file has their name, here as well as there. But
+/// "shot (2).mov" may also be another shot: without its content, only the exact name tells.
 static std::vector<std::string> ListFilesFor(const std::string& itemName, const std::string& told,
-                                             const std::string& folder)
+                                             const std::string& folder, bool byContent)
 {
-    const std::string first = FindPathOnDisk(JoinPath(folder, LocalFileName(itemName)));
     std::vector<std::string> paths;
-    for (std::string path = first; !path.empty() && FileExists(path);
-         path = JoinPath(GetParentDirectory(first),
-                         NumberName(GetFileNameFromPath(first), static_cast<int>(paths.size()) + 1)))
-        paths.push_back(path);
-    if (GetParentDirectory(told) == folder && std::ranges::count(paths, told) == 0 && FileExists(told))
-        paths.push_back(told);
+    const auto take = [&](const std::string& path) {
+        const bool isThere = !path.empty() && FileExists(path);
+        if (isThere && std::ranges::count(paths, path) == 0)
+            paths.push_back(path);
+        return isThere;
+    };
+    const auto find = [&](const std::string& name) {
+        return FindPathOnDisk(JoinPath(folder, LocalFileName(name)));
+    };
+    const std::string exact = find(itemName);
+    take(exact);
+    if (GetParentDirectory(told) == folder)
+        take(told);
+    if (!byContent)
+        return paths;
+    std::vector<std::string> firsts = {exact};
+    if (const std::string name = WithoutNumber(itemName); name != itemName)
+        firsts.push_back(find(name));
+    constexpr int mostMissing = 2; // the first ones may have been deleted
+    for (const std::string& path : firsts) {
+        take(path);
+        const std::string parent = GetParentDirectory(path), name = GetFileNameFromPath(path);
+        for (int number = 1, missing = 0; missing < mostMissing; ++number)
+            missing = take(JoinPath(parent, AddNumber(name, number))) ? 0 : missing + 1;
+    }
     return paths;
 }
 
@@ -203,8 +222,8 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
         found.push_back(std::move(file));
     };
     for (const std::string& folder : folders) {
-        const auto list = [name = item.fileName, told = item.remoteInfo.fullPathFileName, folder] {
-            return ListFilesFor(name, told, folder);
+        const auto list = [name = item.fileName, told = item.remoteInfo.fullPathFileName, folder, byContent] {
+            return ListFilesFor(name, told, folder, byContent);
         };
         std::vector<std::string> paths =
             ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>());

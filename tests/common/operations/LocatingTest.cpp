@@ -278,6 +278,43 @@ TEST_F(Locating, FindsTheDownloadThatStandsBesideAnotherOfItsName)
     EXPECT_EQ(Item(1).fullPathFileName, home / "1/über sq.010 (3).mov");
 }
 
+/// Everybody has the films from mails of their own, and the owner had saved some of them twice.
+TEST_F(Locating, FindsCopiesThatAreNumberedOtherwise)
+{
+    struct Case {
+        std::string item, file;
+    };
+    const Case cases[] = {{"spot (1).mp4", "spot.mp4"},
+                          {"spot.mp4", "spot (1).mp4"},
+                          {"spot (1).mp4", "spot (2).mp4"},
+                          {"spot (1).mp4", "spot (1) (2).mp4"},
+                          {"spu\u0308t (1).mp4", "spüt.mp4"}};
+    SetContent(0, clip);
+    for (const auto& [item, file] : cases) {
+        SCOPED_TRACE(item + " is " + file);
+        const std::string folder = home / ("mails/" + item + file);
+        Item(0).fileName = item;
+        Item(0).fullPathFileName.clear();
+        const std::string path = home.Put("mails/" + item + file + "/" + file, clip);
+        Preferences::GetInstance()->UseFileNameForSearching = true;
+        EXPECT_EQ(Locate(0, {folder}), "") << "it may be another shot";
+        Preferences::GetInstance()->UseFileNameForSearching = false;
+        EXPECT_EQ(Locate(0, {folder}), path);
+    }
+
+    SetContent(1, other);
+    for (const int movie : {0, 1}) {
+        const MovieIndex index = MovieIndex::FromNumber(movie);
+        Item(index).fileName = movie == 0 ? "spot (1).mp4" : "end (1).mp4";
+        Item(index).fullPathFileName.clear();
+        Item(index).remoteInfo.fullPathFileName = "/home/pia/Downloads/" + Item(index).fileName;
+    }
+    home.Put("dan/spot.mp4", clip);
+    const std::string end = home.Put("dan/end.mp4", other);
+    EXPECT_NE(Locate(0, {home / "dan"}), "");
+    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == end; })) << "with the first one";
+}
+
 /// Many films take long on a slow disk, and all that were left out would be downloaded once more.
 TEST_F(Locating, OnlyWhatIsLookedForInVainTriesThePatience)
 {
