@@ -66,3 +66,16 @@ int CountKnownNames(const MovieListEntry& item, const std::string& path)
 {
     return std::max(CountSameNames(path, GetKnownPlace(item)), CountSameNames(path, item.fullPathFileName));
 }
+
+std::string FindBeside(const std::string& sessionFile, const std::string& path, const MediaContent& content)
+{
+    const std::string folder = GetParentDirectory(GetRealPath(sessionFile));
+    std::string names;
+    for (std::string rest = path; !GetFileNameFromPath(rest).empty(); rest = GetParentDirectory(rest)) {
+        names = "/" + GetFileNameFromPath(rest) + names;
+        const std::string there = JoinPath(folder, names);
+        if (ReadContent(there).IsSameAs(content))
+            return there;
+    }
+    return "";
+}

@@ -25,3 +25,6 @@ int CountSameNames(const std::string& one, const std::string& other);
 int CountKnownNames(const MovieListEntry& item, const std::string& path);
 /// Where the others have the item's file, or where it was here.
 const std::string& GetKnownPlace(const MovieListEntry& item);
+/// Media often travels with its session file, on a memory stick or in a copied folder. There its path ends as
+/// that one did. Empty when nothing with that content lies there.
+std::string FindBeside(const std::string& sessionFile, const std::string& path, const MediaContent& content);

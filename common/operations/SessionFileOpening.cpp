@@ -16,6 +16,7 @@
 #include "common/operations/KnownMedia.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/MediaOnDisk.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -184,16 +185,24 @@ bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
 }
 
 /// `isNamedByWhole`: links or sequences of the session file name the item by the hash of its whole file.
-NewItem ReadItem(SessionFileContent::Item item, bool isNamedByWhole, const SavedMedia& media,
-                 SessionController& controller)
+NewItem ReadItem(SessionFileContent::Item item, const std::string& sessionFile, bool isNamedByWhole,
+                 const SavedMedia& media, SessionController& controller)
 {
     FollowRenderedMedia(item, media);
     const bool isElsewhere = item.path.empty();
     const std::string path = isElsewhere ? GetPlaceOfMedia(item) : item.path;
     const auto read = [=, options = item.options, &probe = controller.GetServices().probe] {
-        return ReadNewItem(isElsewhere && !IsReadable(path) ? "" : ResolveMediaPath(path), options, probe);
+        std::string place = ResolveMediaPath(path);
+        if (!IsReadable(place)) {
+            const MediaContent saved =
+                options.standInHash.empty() ? options.GetContent() : GetSavedCopy(options);
+            const std::string moved = FindBeside(sessionFile, path, saved);
+            if (!moved.empty() || isElsewhere)
+                place = moved;
+        }
+        return ReadNewItem(place, options, probe);
     };
-    std::optional<NewItem> found = ReadUnlessSilent({path}, read);
+    std::optional<NewItem> found = ReadUnlessSilent({path, sessionFile}, read);
     // If it is silent, the items behind this one do not wait for it.
     if (!found || IsFormerCopy(*found, item))
         return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
@@ -304,7 +313,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
             BelongToRendering(options, place.present);
     }
     media = std::make_shared<const SavedMedia>(std::move(saved));
-    ReadAhead(known);
+    ReadAhead(known, path);
     if (isSaved)
         state.ForgetWorkSince(before);
     lastRequest = 0; // the first are there at once
@@ -314,7 +323,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
 
 /// Media that the session has from the same file needs no reading. Another file has to be compared with it,
 /// and may lie on a silent drive.
-void SessionFileOpening::ReadAhead(const KnownMedia& known)
+void SessionFileOpening::ReadAhead(const KnownMedia& known, const std::string& sessionFile)
 {
     std::set<std::string> names; // in links and sequences
     for (const Item& item : items) {
@@ -329,7 +338,7 @@ void SessionFileOpening::ReadAhead(const KnownMedia& known)
         const std::string& whole = item.options.fullHash;
         const bool isNamedByWhole = names.contains(whole) || names.contains(GetSequenceCrc(whole));
         ReadSoon(reading, item, [=, this, item = SessionFileContent::Item(item), media = media] {
-            return ReadItem(item, isNamedByWhole, *media, controller);
+            return ReadItem(item, sessionFile, isNamedByWhole, *media, controller);
         });
     }
 }

@@ -47,7 +47,7 @@ private:
     struct Item : SessionFileContent::Item {
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
     };
-    void ReadAhead(const KnownMedia& known);
+    void ReadAhead(const KnownMedia& known, const std::string& sessionFile);
     void ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read);
     void TakeFirst(std::deque<Item>& queue);
     bool CompareFirst(std::deque<Item>& queue, const NewItem& read);

@@ -1411,6 +1411,27 @@ TEST_F(SessionFiles, AFilmWhoseNameIsNotUtf8IsFoundAgain)
     EXPECT_EQ(second.State().playList.GetEntry(0).fullPathFileName, home / name);
 }
 
+/// On another computer a memory stick has another path.
+TEST_F(SessionFiles, FindTheFilmsThatWereTakenAlong)
+{
+    home.Put("stick/films/été/cut.mov", "640 480 100");
+    home.Put("stick/films/other.mov", "640 480 200");
+    home.Put("stick/top.mov", "640 480 300");
+    Program first, second;
+    for (const char* const film : {"stick/films/été/cut.mov", "stick/films/other.mov", "stick/top.mov"})
+        first.Operations().AddMovies(home / film, {}, {});
+    ASSERT_TRUE(first.Operations().SaveSession(home / "stick/class.qvj"));
+    std::filesystem::rename(home / "stick", home / "elsewhere");
+    home.Put("elsewhere/films/other.mov", "640 480 222");
+
+    second.Operations().OpenSessionFile(home / "elsewhere/class.qvj");
+    second.Operations().FinishOpening();
+    const OrderedMovieList& playList = second.State().playList;
+    EXPECT_EQ(playList.GetEntry(0).fullPathFileName, home / "elsewhere/films/été/cut.mov");
+    EXPECT_EQ(playList.GetEntry(1).fullPathFileName, "") << "that is another film";
+    EXPECT_EQ(playList.GetEntry(2).fullPathFileName, home / "elsewhere/top.mov");
+}
+
 TEST_F(SessionFiles, AnItemThatFailsCostsOnlyItself)
 {
     Program program;
