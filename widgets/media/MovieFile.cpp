@@ -3,6 +3,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/FilmSource.h"
 #include "widgets/media/PictureOrder.h"
 
 extern "C" {
@@ -13,68 +14,10 @@ extern "C" {
 #include <array>
 #include <chrono>
 #include <cmath>
-#include <cstring>
 #include <fstream>
 #include <span>
 #include <string_view>
 #include <thread>
-
-/// A deciphered film, for FFmpeg to read like a file.
-struct MovieFile::MemorySource {
-    explicit MemorySource(std::string bytes) : data(std::move(bytes))
-    {
-        constexpr int bufferSize = 32 * 1024;
-        io = avio_alloc_context(static_cast<unsigned char*>(av_malloc(bufferSize)), bufferSize, 0, this,
-                                &Read, nullptr, &Seek);
-    }
-    ~MemorySource()
-    {
-        if (io)
-            av_freep(&io->buffer);
-        avio_context_free(&io);
-    }
-    MemorySource(const MemorySource&) = delete;
-    MemorySource& operator=(const MemorySource&) = delete;
-
-    static int Read(void* self, uint8_t* buffer, int length)
-    {
-        auto& source = *static_cast<MemorySource*>(self);
-        const int64_t count = std::min<int64_t>(length, source.GetSize() - source.position);
-        if (count <= 0)
-            return AVERROR_EOF;
-        std::memcpy(buffer, source.data.data() + source.position, count);
-        source.position += count;
-        return static_cast<int>(count);
-    }
-
-    static int64_t Seek(void* self, int64_t offset, int whence)
-    {
-        auto& source = *static_cast<MemorySource*>(self);
-        if (whence & AVSEEK_SIZE)
-            return source.GetSize();
-        switch (whence & ~AVSEEK_FORCE) {
-        case SEEK_SET:
-            break;
-        case SEEK_CUR:
-            offset += source.position;
-            break;
-        case SEEK_END:
-            offset += source.GetSize();
-            break;
-        default:
-            return AVERROR(EINVAL);
-        }
-        if (offset < 0)
-            return AVERROR(EINVAL);
-        return source.position = offset;
-    }
-
-    int64_t GetSize() const { return static_cast<int64_t>(data.size()); }
-
-    const std::string data;
-    int64_t position = 0;
-    AVIOContext* io = nullptr;
-};
 
 MovieFile::MovieFile()
 {
@@ -119,7 +62,7 @@ bool MovieFile::OpenInput()
         return false;
     format->flags |= AVFMT_FLAG_GENPTS;
     if (memory)
-        format->pb = memory->io;
+        format->pb = memory->GetIo();
     // With its protocol, or a name with a colon in it would be taken for an address.
     const std::string url = "file:" + GetPath();
     AVDictionary* options = nullptr;
@@ -189,7 +132,12 @@ bool MovieFile::Open(const std::string& file, const std::optional<EncryptionKeys
         std::optional<std::string> plain = MediaCipher(*keys).DecryptFile(file);
         if (!plain)
             return false;
-        memory = std::make_unique<MemorySource>(std::move(*plain));
+        const auto size = static_cast<int64_t>(plain->size());
+        memory = std::make_unique<FilmSource>(
+            size, [bytes = std::move(*plain)](int64_t place, uint8_t* buffer, int length) {
+                std::copy_n(bytes.begin() + place, length, buffer);
+                return true;
+            });
     } else if (!IsReadable(file)) {
         return false;
     }

@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+class FilmSource;
 class PictureOrder;
 struct AVCodecParameters;
 struct AVFormatContext;
@@ -72,7 +73,6 @@ public:
     bool HasKeyBetween(int64_t after, int64_t stamp) const;
 
 private:
-    struct MemorySource;
     bool OpenInput();
     bool FindStreams();
     std::shared_ptr<const AVCodecParameters> RecallPicture(unsigned stream) const;
@@ -81,6 +81,8 @@ private:
     std::vector<int64_t> FindFrameStamps();
     bool FindsEnd(int64_t lastStamp);
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
+    std::vector<int64_t> CollectAllStamps();
+    std::vector<int64_t> ReadStampsFromHead() const;
     std::vector<int64_t> FindPictureOrder();
     std::vector<int64_t> JoinParts();
     std::vector<int64_t> FollowCuts();
@@ -91,7 +93,7 @@ private:
     void ForgetError();
 
     FileVersion version;
-    std::unique_ptr<MemorySource> memory; ///< of an encrypted film; outlives the context
+    std::unique_ptr<FilmSource> memory; ///< of an encrypted film; outlives the context
     AVFormatContext* format = nullptr;
     AVStream* picture = nullptr;
     AVStream* sound = nullptr;

@@ -1,7 +1,9 @@
 // Which frames a film has, and when each one is shown.
 
+#include "common/foundations/Files.h"
 #include "common/preferences/Preferences.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/FilmSource.h"
 #include "widgets/media/MovieFile.h"
 #include "widgets/media/PictureOrder.h"
 
@@ -10,6 +12,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <fstream>
 #include <map>
 #include <mutex>
 #include <string_view>
@@ -62,6 +65,13 @@ int64_t GetStamp(const AVPacket& packet, int stream)
     if (packet.stream_index != stream || (packet.flags & AV_PKT_FLAG_DISCARD))
         return AV_NOPTS_VALUE;
     return packet.pts != AV_NOPTS_VALUE ? packet.pts : packet.dts;
+}
+
+std::vector<int64_t> Sort(std::vector<int64_t> stamps)
+{
+    std::ranges::sort(stamps);
+    stamps.erase(std::unique(stamps.begin(), stamps.end()), stamps.end());
+    return stamps;
 }
 
 /// The distance between all neighbours; 0 when they differ.
@@ -191,7 +201,7 @@ std::vector<int64_t> MovieFile::FindFrameStamps()
     const std::vector<int64_t> contents = steady ? ReadContents(picture) : std::vector<int64_t>();
     const int64_t step = GetCommonStep(contents);
     if (step <= 0)
-        return CollectStamps();
+        return CollectAllStamps();
 
     // The table has the times of decoding. A few frames tell how those of showing lie to them.
     const size_t count = contents.size();
@@ -201,7 +211,7 @@ std::vector<int64_t> MovieFile::FindFrameStamps()
     if (sampleSize > 1 && sampleSize < count && sample.size() > longestDelay)
         sample.resize(sample.size() - longestDelay); // between the last ones some may still be missing
     if (sample.empty() || (sample.size() > 1 && GetCommonStep(sample) != step))
-        return CollectStamps();
+        return CollectAllStamps();
     std::vector<int64_t> stamps(count);
     for (size_t index = 0; index < count; ++index)
         stamps[index] = sample[0] + static_cast<int64_t>(index) * step;
@@ -228,9 +238,48 @@ std::vector<int64_t> MovieFile::CollectStamps(size_t limit)
             stamps.push_back(stamp);
         av_packet_unref(packet.get());
     }
-    std::sort(stamps.begin(), stamps.end());
-    stamps.erase(std::unique(stamps.begin(), stamps.end()), stamps.end());
-    return stamps;
+    return Sort(std::move(stamps));
+}
+
+std::vector<int64_t> MovieFile::CollectAllStamps()
+{
+    const bool areInHead = !memory && std::string_view(format->iformat->name).starts_with("mov") &&
+                           !ReadContents(picture).empty() && !PictureOrder::IsMpegVideo(*picture) &&
+                           !Preferences::GetInstance()->DisableFastInterestingTimes;
+    return areInHead ? ReadStampsFromHead() : CollectStamps();
+}
+
+/// FFmpeg gives the times only with the packets. What is in these does not matter, so it reads zeros there: a
+/// long film on a slow disk would keep others waiting for a minute.
+std::vector<int64_t> MovieFile::ReadStampsFromHead() const
+{
+    std::ifstream file(GetPath(), std::ios::binary);
+    bool isHeadRead = false;
+    const FilmSource source(GetFileSize(GetPath()), [&](int64_t place, uint8_t* buffer, int length) {
+        if (!isHeadRead)
+            return !file.seekg(place).read(reinterpret_cast<char*>(buffer), length).fail();
+        std::fill_n(buffer, length, 0);
+        return true;
+    });
+    AVFormatContext* head = avformat_alloc_context();
+    if (!head)
+        return {};
+    head->pb = source.GetIo();
+    head->flags |= AVFMT_FLAG_NOPARSE | AVFMT_FLAG_NOFILLIN;
+    if (avformat_open_input(&head, nullptr, format->iformat, nullptr) != 0)
+        return {};
+    isHeadRead = true;
+    for (unsigned index = 0; index < head->nb_streams; ++index)
+        if (static_cast<int>(index) != picture->index)
+            head->streams[index]->discard = AVDISCARD_ALL;
+
+    std::vector<int64_t> stamps;
+    const PacketPointer packet(av_packet_alloc());
+    for (; av_read_frame(head, packet.get()) == 0; av_packet_unref(packet.get()))
+        if (const int64_t stamp = GetStamp(*packet, picture->index); stamp != AV_NOPTS_VALUE)
+            stamps.push_back(stamp);
+    avformat_close_input(&head);
+    return Sort(std::move(stamps));
 }
 
 std::vector<int64_t> MovieFile::JoinParts()

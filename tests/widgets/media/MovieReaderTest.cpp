@@ -821,6 +821,43 @@ TEST(MovieReader, AnIrregularTimeAmongTheFirstFramesIsFoundAlthoughTheRatesAgree
     EXPECT_NEAR(film.GetFrameTime(199), 199 * 1000 / 24.0, 0.1);
 }
 
+static size_t CountBytesRead()
+{
+    std::string name;
+    size_t count = 0;
+    std::ifstream("/proc/self/io") >> name >> count;
+    return count;
+}
+
+/// Such as recordings that were joined: one kept all others of a session waiting for as long as its disk took
+/// to give all of it.
+TEST(MovieReader, IrregularTimesAreFoundWithoutReadingTheWholeFilm)
+{
+    const TestHome home;
+    const std::string path = home / "film.mov";
+    const auto read = [&](bool isQuick) {
+        Preferences::GetInstance().Set(&ApplicationPreferences::DisableFastInterestingTimes, !isQuick);
+        MovieFile film;
+        EXPECT_TRUE(film.Open(path, {}));
+        const size_t before = CountBytesRead();
+        const std::vector<int64_t> stamps = film.ReadFrameStamps();
+        return std::pair(stamps, CountBytesRead() - before);
+    };
+    for (const std::string codec : {"libx264 -bf 3 -crf 1", "libx265 -crf 1 -x265-params log-level=none",
+                                    "mpeg4 -bf 2 -q:v 1", "prores_ks"}) {
+        SCOPED_TRACE(codec);
+        ASSERT_TRUE(MakeFilm(path, {.frames = 300,
+                                    .encoding = "-c:v " + codec + " -vsync vfr -enc_time_base 1/1000",
+                                    .filters = ",noise=alls=100:allf=t,settb=1/1000,setpts='40*N+7*mod(N,3)'",
+                                    .sound = "-f lavfi -i sine=duration=12"}));
+        const auto [stamps, bytes] = read(true);
+        const auto [known, allBytes] = read(false);
+        EXPECT_LT(bytes, allBytes * 2 / 3); // the beginning is looked at in any case
+        EXPECT_EQ(stamps, known);
+        EXPECT_EQ(stamps.size(), 300);
+    }
+}
+
 /// A recorded screen leaves out frames that show nothing new. A film made at the named rate would be too
 /// short.
 TEST(MovieReader, AFilmWithManyGapsHasTheRateOfItsFrames)
