@@ -5,6 +5,7 @@
 #include "common/session/OrderedMovieList.h"
 
 #include <algorithm>
+#include <ranges>
 #include <vector>
 
 static std::string GetPath(const MovieListEntry& item)
@@ -25,24 +26,32 @@ std::string ToItemName(std::string_view text)
     return isOfShot ? std::string(shot) + "\\" + name : name;
 }
 
+/// From the root down.
+static std::vector<std::string> GetFolders(const MovieListEntry& item)
+{
+    std::vector<std::string> folders = SplitStringOnAny(GetParentDirectory(GetPath(item)), "/\\");
+    std::erase(folders, "");
+    return folders;
+}
+
 std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieListEntry& item)
 {
-    std::vector<std::string> others;
+    std::vector<std::vector<std::string>> others;
     for (const MovieIndex movie : playList.FindMovieIndexesByName(item.fileName))
         if (const LockedEntry other = playList.GetLockedEntry(movie); movie != item.movieIndex)
-            others.push_back(GetParentDirectory(GetPath(*other)));
+            others.push_back(GetFolders(*other));
     if (others.empty())
         return "";
+    const std::vector<std::string> folders = GetFolders(item);
+    std::string name;
+    // Somebody else's copies may lie in the same folders in another order.
+    for (const std::string& folder : folders | std::views::reverse)
+        if (std::erase_if(others, [&](const auto& other) { return std::ranges::count(other, folder) == 0; }))
+            name = name.empty() ? folder : folder + "/" + name;
     const std::string file = GetFileNameFromPath(GetPath(item));
-    std::string folder = GetParentDirectory(GetPath(item)), name = GetFileNameFromPath(folder);
-    const std::string nearest = name;
-    while (!name.empty() && std::ranges::count(others, name, GetFileNameFromPath) > 0) {
-        for (std::string& other : others)
-            other = GetParentDirectory(other);
-        folder = GetParentDirectory(folder);
-        name = GetFileNameFromPath(folder);
-    }
-    if (name.empty())
-        name = file == item.fileName ? nearest : file;
+    if (!others.empty() && file != item.fileName)
+        name = file;
+    else if (name.empty() && !folders.empty())
+        name = folders.back();
     return name.empty() ? "" : " (" + name + ")";
 }

@@ -10,6 +10,7 @@ struct MovieListEntry;
 /// that a tracker's "sh010\comp v1" stays whole: the part after the backslash is the same for many shots.
 std::string ToItemName(std::string_view text);
 
-/// " (v001)" for an item when another one has the same file name: the folder in which they differ. In one
-/// folder it is the name of the file here, such as " (clip (1).mov)" after a second download. Else nothing.
+/// " (v001)" for an item when another one has the same file name: the folder in which they differ. It takes
+/// several to tell apart what a camera numbers anew each day: " (Day1/Drone)". In one folder it is the name
+/// of the file here, such as " (clip (1).mov)" after a second download. Else nothing.
 std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieListEntry& item);

@@ -33,6 +33,8 @@ TEST(ItemName, VersionsWithOneFileNameAreToldApartByTheirFolders)
                  {{"/sh010/v001/comp.png", "/sh010/v002/comp.png"}, " (v001)"},
                  {{"/sh010/v001/png/comp.png", "/sh010/v002/png/comp.png"}, " (v001)"},
                  {{"D:\\v001\\comp.png", "/v002/comp.png"}, " (v001)"},
+                 {{"/sh010/v001/comp.png", "/sh010/v002/comp.png", "/sh020/v001/comp.png"}, " (sh010/v001)"},
+                 {{"/day1/boat/comp.png", "/boat/day2/comp.png", "/cliff/day1/comp.png"}, " (day1/boat)"},
                  {{"/v001/comp.png", "/v001/comp.png"}, " (v001)"},
                  {{"/v001/comp.png", "/v001/comp (1).png"}, " (v001)"},
                  {{"/v001/comp (1).png", "/v001/comp.png"}, " (comp (1).png)"},
