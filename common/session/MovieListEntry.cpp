@@ -221,7 +221,9 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
     const std::string& missing = missingFilePath.empty() ? fileName : missingFilePath;
     const bool isExr =
         codecName.empty() ? StringToLower(GetFileExtension(missing)) == "exr" : codecName == "EXR";
-    return isExr ? "linear" : "sRGB";
+    if (isExr)
+        return "linear";
+    return hdrColourSpace.empty() ? "sRGB" : hdrColourSpace.c_str();
 }
 
 // -- Play range

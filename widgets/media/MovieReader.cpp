@@ -275,6 +275,18 @@ std::string MovieReader::GetCodecName() const
     return codec && codec->long_name ? codec->long_name : "";
 }
 
+std::string MovieReader::GetHdrColourSpace() const
+{
+    switch (file.GetPicture()->codecpar->color_trc) {
+    case AVCOL_TRC_ARIB_STD_B67:
+        return "HLG";
+    case AVCOL_TRC_SMPTE2084:
+        return "PQ";
+    default:
+        return "";
+    }
+}
+
 double MovieReader::GetFrameRate() const
 {
     const double named = file.GetFrameRate();
