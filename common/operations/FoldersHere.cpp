@@ -29,8 +29,12 @@ std::optional<std::string> FoldersHere::Learn(const std::string& there, const st
     const int same = std::max<int>(CountSameNames(there, here), AreCopies(there, here));
     if (same == 0 || there == here || Find(there) == here)
         return {};
+    auto known = folders.Lock();
+    for (int level = 1; level < same; ++level) // they led elsewhere, such as to a single download
+        known->erase(GoUp(there, level));
     const std::string folder = GoUp(there, same);
-    return folders->try_emplace(folder, GoUp(here, same)).second ? std::optional(folder) : std::nullopt;
+    known->insert_or_assign(folder, GoUp(here, same));
+    return folder;
 }
 
 std::string FoldersHere::Find(const std::string& there)

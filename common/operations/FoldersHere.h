@@ -15,7 +15,8 @@
 class FoldersHere
 {
 public:
-    /// The same file lies there and here. The folder there of which this tells something new.
+    /// The same file lies there and here. The folder there of which this tells something new. The last copy
+    /// of a folder counts: a single film may have been mailed before the disk with all of them came.
     std::optional<std::string> Learn(const std::string& there, const std::string& here);
     /// Where that file would be here; empty: nothing is known of its folder.
     std::string Find(const std::string& there);

@@ -719,11 +719,12 @@ void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
             missing.push_back(movie);
     // Those that were asked for last come first: they may be shown.
     auto waiting = awaited.Lock();
+    const size_t before = waiting->size();
     std::erase_if(*waiting, [asked = std::set(missing.begin(), missing.end())](MovieIndex movie) {
         return asked.contains(movie);
     });
     waiting->insert(waiting->begin(), missing.begin(), missing.end());
-    for (size_t each = 0; each < missing.size(); ++each)
+    for (size_t each = before; each < waiting->size(); ++each) // the others have theirs
         returning.Add([this] { LookAtKnownPlace(); });
 }
 

@@ -854,6 +854,28 @@ TEST_F(Locating, TheOtherFilesOfACopiedFolderAreTakenWithTheFirstOne)
     }
 }
 
+/// A colleague has mailed one film, and the disk with all of them comes later.
+TEST_F(Locating, TheFolderThatWasLocatedLastIsLookedInToo)
+{
+    for (const std::string copy : {"copies", "copies/dailies"}) {
+        SCOPED_TRACE(copy);
+        const std::string names[] = {"a", "b", "c"};
+        for (int movie = 0; movie < 3; ++movie) {
+            MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
+            const std::string path = home.Put((movie == 0 ? "mail" : copy) + "/" + names[movie],
+                                              "64 48 100 " + copy + names[movie]);
+            item.fileName = names[movie];
+            item.SetContent(ReadMediaContent(path));
+            item.fullPathFileName.clear();
+            item.missingFilePath.clear();
+            item.remoteInfo.fullPathFileName = "P:\\" + copy + " of all\\dailies\\" + names[movie];
+        }
+        EXPECT_EQ(Locate(0, {home / "mail"}), home / "mail/a");
+        EXPECT_EQ(Locate(1, {home / copy}), home / copy + "/b");
+        EXPECT_TRUE(WaitFor([&] { return Item(2).fullPathFileName == home / copy + "/c"; }));
+    }
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {
