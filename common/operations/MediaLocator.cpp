@@ -452,6 +452,62 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     return Search::Running;
 }
 
+bool MediaLocator::LocateTogether(const std::vector<MovieIndex>& movies)
+{
+    const auto isLookedFor = [&](MovieIndex movie) {
+        return lookedForTogether.contains(
+            controller.GetState()->playList.GetLockedEntry(movie)->registrationSerial);
+    };
+    if (std::ranges::any_of(movies, isLookedFor))
+        return false;
+    std::vector<MovieListEntry> missing;
+    for (const MovieIndex movie : movies) {
+        ForgetLostFile(movie);
+        if (const std::optional<MovieListEntry> item = FindItem(movie);
+            item && item->fullPathFileName.empty())
+            missing.push_back(*item);
+    }
+    if (missing.empty())
+        return true;
+    for (const MovieListEntry& item : missing)
+        lookedForTogether.insert(item.registrationSerial);
+    searching.Add([this, missing, folders = GetUsualFolders(), session = controller.weak_from_this()] {
+        std::vector<MovieListEntry> found;
+        try {
+            for (const MovieListEntry& item : missing) {
+                if (session.expired())
+                    return;
+                if (std::optional<MovieListEntry> file = SearchFile(item, folders))
+                    found.push_back(*std::move(file));
+            }
+        } catch (...) {
+            LogException("Looking for the films of a sequence");
+        }
+        RunLater([this, session, missing, found] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                TakeTogether(missing, found);
+        });
+    });
+    return false;
+}
+
+void MediaLocator::TakeTogether(const std::vector<MovieListEntry>& missing, std::vector<MovieListEntry> found)
+{
+    for (const MovieListEntry& item : missing)
+        lookedForTogether.erase(item.registrationSerial);
+    std::vector<MovieIndex> renderedAgain; // since they were looked for: the former pictures will not do
+    std::erase_if(found, [&](const MovieListEntry& file) {
+        const MovieListEntry now = controller.GetState()->playList.GetEntry(file.movieIndex);
+        const bool isFormer =
+            (now.hash != file.hash || now.fullHash != file.fullHash) && !file.copy.IsSameAs(now.GetContent());
+        if (isFormer)
+            renderedAgain.push_back(file.movieIndex);
+        return isFormer;
+    });
+    TakeFiles(found);
+    LocateTogether(renderedAgain);
+}
+
 bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 {
     return LocateMovie(movie, GetUsualFolders(), mayAsk);
@@ -491,8 +547,7 @@ void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double pa
         else
             inVain += watch.GetElapsedMs();
     }
-    for (const MovieListEntry& file : found)
-        TakeFile(file);
+    TakeFiles(found);
 }
 
 bool MediaLocator::AskUserForFile(MovieIndex movie)
@@ -562,72 +617,89 @@ static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
            GetDisk(told) == GetDisk(path) && item.HasSharedMedia();
 }
 
-/// Between looking and taking the item may have found a file or left the session.
 bool MediaLocator::TakeFile(const MovieListEntry& found)
 {
-    bool isTaken = false;
+    return TakeFiles({found});
+}
+
+bool MediaLocator::TakeFiles(const std::vector<MovieListEntry>& found)
+{
+    bool areTaken = false;
     RunAndWait([&, session = controller.weak_from_this()] {
         const std::shared_ptr<SessionController> open = session.lock();
-        if (!open) // it has ended while a worker looked at the file
+        if (!open) // it has ended while a worker looked at the files
             return;
-        SessionState& state = *controller.GetState();
-        const MovieIndex movie = found.movieIndex;
-        const std::string ownUserId = state.ownUserId.Copy();
-        bool isNew = false, hasNewHash = false, isRenderedAgain = false;
-        MovieListEntry former, item;
-        const auto take = [&](MovieListEntry& stored) {
-            isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
-            if (!isNew)
-                return;
-            former = stored;
-            const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
-            const bool isNewRendering =
-                isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
-            const bool isNewByName =
-                Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
-            const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
-            isRenderedAgain = isNewRendering && MayChangePlaylist(state);
-            if (isRenderedAgain)
-                BecomeRendering(stored, found);
-            TakeProbedFile(stored, found);
-            stored.copy = found.copy;
-            stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
-            stored.searchForFile = true;
-            hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
-            if (hasNewHash)
-                stored.SetContent(found.copy);
-            stored.UpdateSequenceCrc();
-            if (!stored.HasDifferingMedia())
-                stored.usersWhoHaveLocatedThis.insert(ownUserId);
-            item = stored;
-        };
-        isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
+        const LineBatch batch(controller.GetSender());
+        std::vector<MovieListEntry> replaced;
+        areTaken = true;
+        for (const MovieListEntry& file : found)
+            areTaken &= Take(file, replaced);
+        TellRenderings(controller, replaced);
+    });
+    return areTaken;
+}
+
+/// Between looking and taking the item may have found a file or left the session. `replaced` gets the item as
+/// it was if this is a new rendering for everybody.
+bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced)
+{
+    SessionState& state = *controller.GetState();
+    const MovieIndex movie = found.movieIndex;
+    const std::string ownUserId = state.ownUserId.Copy();
+    bool isNew = false, hasNewHash = false, isRenderedAgain = false;
+    MovieListEntry former, item;
+    const auto take = [&](MovieListEntry& stored) {
+        isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
         if (!isNew)
             return;
-        SessionSender& sender = controller.GetSender();
-        const std::string& room = controller.GetSessionAddress();
-        if (!item.HasDifferingMedia())
-            sender.SendMovieLocated(room, movie);
-        if (hasNewHash) // nobody has known the media before
-            sender.SendMovieHash(room, movie, item.hash, item.fullHash);
-        if (hasNewHash || LacksFigures(item))
-            sender.SendMovieInfoV21(room, movie, item);
-        else if (WasMoved(former, item))
-            sender.SendMoviePlace(room, item, item.fullPathFileName);
+        former = stored;
+        const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
+        const bool isNewRendering =
+            isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
+        const bool isNewByName =
+            Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
+        const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
+        isRenderedAgain = isNewRendering && MayChangePlaylist(state);
         if (isRenderedAgain)
-            TellRendering(controller, former);
-        comparison.CompareWhenSeen(movie);
-        if (item.HasSharedMedia())
-            LookBeside(GetKnownPlace(former), item.fullPathFileName);
-        // What lies where the others have it is found there anyway, and would push out the user's own
-        // folders.
-        if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
-            Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
-        const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
-        RunLater([session = controller.weak_from_this(), movie, isReplaced] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                ShowArrivedFile(*open, movie, isReplaced);
-        });
+            BecomeRendering(stored, found);
+        TakeProbedFile(stored, found);
+        stored.copy = found.copy;
+        stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
+        stored.searchForFile = true;
+        hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
+        if (hasNewHash)
+            stored.SetContent(found.copy);
+        stored.UpdateSequenceCrc();
+        if (!stored.HasDifferingMedia())
+            stored.usersWhoHaveLocatedThis.insert(ownUserId);
+        item = stored;
+    };
+    const bool isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
+    if (!isNew)
+        return isTaken;
+    SessionSender& sender = controller.GetSender();
+    const std::string& room = controller.GetSessionAddress();
+    if (!item.HasDifferingMedia())
+        sender.SendMovieLocated(room, movie);
+    if (hasNewHash) // nobody has known the media before
+        sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+    if (hasNewHash || LacksFigures(item))
+        sender.SendMovieInfoV21(room, movie, item);
+    else if (WasMoved(former, item))
+        sender.SendMoviePlace(room, item, item.fullPathFileName);
+    if (isRenderedAgain)
+        replaced.push_back(former);
+    comparison.CompareWhenSeen(movie);
+    if (item.HasSharedMedia())
+        LookBeside(GetKnownPlace(former), item.fullPathFileName);
+    // What lies where the others have it is found there anyway, and would push out the user's own
+    // folders.
+    if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
+        Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
+    const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
+    RunLater([session = controller.weak_from_this(), movie, isReplaced] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            ShowArrivedFile(*open, movie, isReplaced);
     });
     return isTaken;
 }
@@ -715,6 +787,7 @@ void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
+            !lookedForTogether.contains(item->registrationSerial) &&
             !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
             missing.push_back(movie);
     // Those that were asked for last come first: they may be shown.
@@ -773,9 +846,7 @@ void MediaLocator::LookAtKnownPlace()
 
 void MediaLocator::TakeReturned()
 {
-    const LineBatch batch(controller.GetSender());
-    for (const MovieListEntry& file : std::exchange(*returned.Lock(), {}))
-        TakeFile(file);
+    TakeFiles(std::exchange(*returned.Lock(), {}));
 }
 
 void MediaLocator::NoticeNewRenderings()
