@@ -395,7 +395,7 @@ std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& ite
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
 {
     constexpr std::chrono::milliseconds patience(30);
-    ForgetLostFile(movie);
+    ForgetLostFiles({movie});
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (item && !item->fullPathFileName.empty())
         return Search::Found;
@@ -460,13 +460,12 @@ bool MediaLocator::LocateTogether(const std::vector<MovieIndex>& movies)
     };
     if (std::ranges::any_of(movies, isLookedFor))
         return false;
+    ForgetLostFiles(movies);
     std::vector<MovieListEntry> missing;
-    for (const MovieIndex movie : movies) {
-        ForgetLostFile(movie);
+    for (const MovieIndex movie : movies)
         if (const std::optional<MovieListEntry> item = FindItem(movie);
             item && item->fullPathFileName.empty())
             missing.push_back(*item);
-    }
     if (missing.empty())
         return true;
     for (const MovieListEntry& item : missing)
@@ -515,7 +514,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
-    ForgetLostFile(movie);
+    ForgetLostFiles({movie});
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
         return item.has_value();
@@ -756,38 +755,59 @@ static bool IsAnotherFile(const MovieListEntry& item)
     return !content.hash.empty() && !content.IsSameAs(item.copy);
 }
 
-/// The file may have gone with its disk since it was found, or been rendered again: then the item is missing,
-/// for the others too, until the new one is found.
-void MediaLocator::ForgetLostFile(MovieIndex movie)
+static bool IsFileLost(const MovieListEntry& item)
 {
-    const std::optional<MovieListEntry> item = FindItem(movie);
-    const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    const auto isLost = [&] {
-        return HasGone(path, item->mediaKind == MediaKind_ImageSequence, false) || IsAnotherFile(*item);
-    };
-    if (path.empty())
+    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, false) ||
+           IsAnotherFile(item);
+}
+
+/// The files may have gone with their disk since they were found, or been rendered again: then the items are
+/// missing, for the others too, until the new ones are found.
+void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies)
+{
+    std::vector<MovieListEntry> items;
+    for (const MovieIndex movie : movies)
+        if (std::optional<MovieListEntry> item = FindItem(movie);
+            item && !item->IsRefFile() && !item->fullPathFileName.empty())
+            items.push_back(*std::move(item));
+    if (items.empty())
         return;
-    if (!WaitForDisk(isLost))
-        return comparison.Compare(movie);
-    const auto forget = [&](MovieListEntry& stored) {
-        if (stored.fullPathFileName == path)
-            stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
-    };
+    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, std::not_fn(IsFileLost)); });
+    for (const MovieListEntry& item : std::ranges::subrange(items.begin(), lost.begin()))
+        comparison.Compare(item.movieIndex);
+    if (lost.empty())
+        return;
     RunAndWait([&] {
-        controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
-        WithdrawMissingFile(movie);
+        for (const MovieListEntry& item : lost) {
+            const auto forget = [&](MovieListEntry& stored) {
+                if (stored.fullPathFileName == item.fullPathFileName)
+                    stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
+            };
+            controller.GetState()->playList.ChangeEntry(item.movieIndex, forget, EntryChange::Look);
+            WithdrawMissingFile(item.movieIndex);
+        }
     });
+}
+
+/// Boards and scans are read whole to be told apart. Whoever joins a session would fetch gigabytes of them
+/// over the network.
+static bool WaitsUntilShown(const MovieListEntry& item)
+{
+    return item.missingFilePath.empty() && MayBeUncompressedPicture(item.fileName);
 }
 
 void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
 {
     const bool areTold = !Preferences::GetInstance()->IgnoreFileOwnerLocation;
     const OrderedMovieList& playList = controller.GetState()->playList;
+    const MovieIndex current = controller.GetState()->currentMovieIndex;
+    const MovieIndex linked = playList.GetLinkedEntry(current)->movieIndex;
     std::vector<MovieIndex> missing;
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
             !lookedForTogether.contains(item->registrationSerial) &&
+            (movie == current || movie == linked || !WaitsUntilShown(*item)) &&
             !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
             missing.push_back(movie);
     // Those that were asked for last come first: they may be shown.

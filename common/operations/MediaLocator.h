@@ -95,7 +95,7 @@ public:
     /// Disks that were away may be back, films that were deleted be rendered again, and what others have
     /// added lie on a disk that everybody shares: they count on it as missing here until they are told. Looks
     /// on a worker, only where the files of those items that are missing are known to be or to have been, and
-    /// the items take what is there. GUI thread.
+    /// the items take what is there. Others' boards and scans wait until they are shown. GUI thread.
     void TakeReturnedFiles(const std::vector<MovieIndex>& movies);
     /// Files may have been rendered again since anybody has looked at them. Looks on a worker. GUI thread.
     void NoticeNewRenderings();
@@ -122,7 +122,7 @@ private:
     void TakeReturned();
     bool Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced);
     void TakeTogether(const std::vector<MovieListEntry>& missing, std::vector<MovieListEntry> found);
-    void ForgetLostFile(MovieIndex movie);
+    void ForgetLostFiles(const std::vector<MovieIndex>& movies);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,

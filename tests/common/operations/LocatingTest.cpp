@@ -810,6 +810,24 @@ TEST_F(Locating, FilesOnASharedDiskAreTakenBeforeTheirItemsAreShown)
         << "it keeps the folders that only this user knows";
 }
 
+/// They are read whole, which would be gigabytes for whoever joins.
+TEST_F(Locating, BoardsOfOthersAreLookedAtWhenTheyAreShown)
+{
+    for (const auto& [movie, name] : {std::pair(MovieIndex(0), "a.tif"), {MovieIndex(1), "b.mov"}}) {
+        const std::string path = home.Put(name, "64 48 1 " + std::string(name));
+        Item(movie).fileName = name;
+        Item(movie).hash = ComputeFileFingerprint(path);
+        Item(movie).remoteInfo.fullPathFileName = path;
+    }
+    const auto isHere = [&](MovieIndex movie) { return !Item(movie).fullPathFileName.empty(); };
+    state.currentMovieIndex = 1;
+    locator.TakeReturnedFiles({0, 1}); // one after the other
+    ASSERT_TRUE(WaitFor([&] { return isHere(1); }));
+    EXPECT_FALSE(isHere(0));
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return isHere(0); }));
+}
+
 /// Its author is about to. Else the proxy of somebody who searches by names would become everybody's film.
 TEST_F(Locating, NobodyTellsWhatIsInAnItemOfSomebodyElse)
 {
