@@ -256,6 +256,18 @@ std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry&
     return {};
 }
 
+/// Nobody would look for it under that name. The GUI thread may be waiting for the caller.
+void MediaLocator::GiveToOwner(MovieListEntry owner, const std::string& path, const MediaContent& content)
+{
+    if (!owner.fullPathFileName.empty() || !owner.searchForFile || !Probe(owner, path))
+        return;
+    owner.copy = {content};
+    RunLater([this, owner, session = controller.weak_from_this()] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            TakeFile(owner);
+    });
+}
+
 static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& content)
 {
     return !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
@@ -268,13 +280,17 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
 {
     const std::string& path = item.missingFilePath;
     const MediaContent content = ReadContent(path);
-    const auto mayBeTaken = [&] {
-        return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
-               !FindOtherOwner(item, path, content) && !IsBeingWritten(path);
-    };
-    if (content.hash.empty() || (IsRenderedAgain(item, content) && !mayBeTaken()))
+    if (content.hash.empty())
         return {};
-    return ProbeAtItsPlace(item, content);
+    if (!IsRenderedAgain(item, content))
+        return ProbeAtItsPlace(item, content);
+    if (const std::optional<MovieListEntry> owner = FindOtherOwner(item, path, content)) {
+        GiveToOwner(*owner, path, content);
+        return {};
+    }
+    const bool mayBeTaken =
+        !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+    return mayBeTaken ? ProbeAtItsPlace(item, content) : std::nullopt;
 }
 
 std::optional<MovieListEntry> MediaLocator::ProbeAtItsPlace(const MovieListEntry& item,

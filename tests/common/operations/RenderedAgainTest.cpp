@@ -97,6 +97,19 @@ TEST_F(RenderedAgain, ASequenceStaysWholeWhenTwoPeopleNoticeItsNewFilmsAtOnce)
     EXPECT_EQ(played.GetMovieIndexes(), (std::vector<MovieIndex>{0, 1}));
 }
 
+/// "mv v2.mov latest.mov", with both in the session.
+TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
+{
+    const std::string next = home.Put("films/b", "64 48 100 the next version");
+    Item(1).SetFullPath(next);
+    Item(1).ComputeHash();
+    std::filesystem::rename(next, path);
+    operations.SelectMovie(1);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
+    EXPECT_EQ(Item(0).fullPathFileName, "") << "nobody has the former film any more";
+}
+
 /// Overnight, say. A reel of 300 would be opened 300 times, and a former name that comes back late would undo
 /// the next one.
 TEST_F(RenderedAgain, ASequenceGetsOneNameForAllItsNewFilms)
