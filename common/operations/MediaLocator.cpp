@@ -256,18 +256,6 @@ std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry&
     return {};
 }
 
-/// Nobody would look for it under that name. The GUI thread may be waiting for the caller.
-void MediaLocator::GiveToOwner(MovieListEntry owner, const std::string& path, const MediaContent& content)
-{
-    if (!owner.fullPathFileName.empty() || !owner.searchForFile || !Probe(owner, path))
-        return;
-    owner.copy = {content};
-    RunLater([this, owner, session = controller.weak_from_this()] {
-        if (const std::shared_ptr<SessionController> open = session.lock())
-            TakeFile(owner);
-    });
-}
-
 static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& content)
 {
     return !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
@@ -280,17 +268,13 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
 {
     const std::string& path = item.missingFilePath;
     const MediaContent content = ReadContent(path);
-    if (content.hash.empty())
+    const auto mayBeTaken = [&] {
+        return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
+               !FindOtherOwner(item, path, content) && !IsBeingWritten(path);
+    };
+    if (content.hash.empty() || (IsRenderedAgain(item, content) && !mayBeTaken()))
         return {};
-    if (!IsRenderedAgain(item, content))
-        return ProbeAtItsPlace(item, content);
-    if (const std::optional<MovieListEntry> owner = FindOtherOwner(item, path, content)) {
-        GiveToOwner(*owner, path, content);
-        return {};
-    }
-    const bool mayBeTaken =
-        !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
-    return mayBeTaken ? ProbeAtItsPlace(item, content) : std::nullopt;
+    return ProbeAtItsPlace(item, content);
 }
 
 std::optional<MovieListEntry> MediaLocator::ProbeAtItsPlace(const MovieListEntry& item,
@@ -411,7 +395,7 @@ std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& ite
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
 {
     constexpr std::chrono::milliseconds patience(30);
-    ForgetLostFiles({movie});
+    ForgetLostFile(movie);
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (item && !item->fullPathFileName.empty())
         return Search::Found;
@@ -468,61 +452,6 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
     return Search::Running;
 }
 
-bool MediaLocator::LocateTogether(const std::vector<MovieIndex>& movies)
-{
-    const auto isLookedFor = [&](MovieIndex movie) {
-        return lookedForTogether.contains(
-            controller.GetState()->playList.GetLockedEntry(movie)->registrationSerial);
-    };
-    if (std::ranges::any_of(movies, isLookedFor))
-        return false;
-    ForgetLostFiles(movies);
-    std::vector<MovieListEntry> missing;
-    for (const MovieIndex movie : movies)
-        if (const std::optional<MovieListEntry> item = FindItem(movie);
-            item && item->fullPathFileName.empty())
-            missing.push_back(*item);
-    if (missing.empty())
-        return true;
-    for (const MovieListEntry& item : missing)
-        lookedForTogether.insert(item.registrationSerial);
-    searching.Add([this, missing, folders = GetUsualFolders(), session = controller.weak_from_this()] {
-        std::vector<MovieListEntry> found;
-        try {
-            for (const MovieListEntry& item : missing) {
-                if (session.expired())
-                    return;
-                if (std::optional<MovieListEntry> file = SearchFile(item, folders))
-                    found.push_back(*std::move(file));
-            }
-        } catch (...) {
-            LogException("Looking for the films of a sequence");
-        }
-        RunLater([this, session, missing, found] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                TakeTogether(missing, found);
-        });
-    });
-    return false;
-}
-
-void MediaLocator::TakeTogether(const std::vector<MovieListEntry>& missing, std::vector<MovieListEntry> found)
-{
-    for (const MovieListEntry& item : missing)
-        lookedForTogether.erase(item.registrationSerial);
-    std::vector<MovieIndex> renderedAgain; // since they were looked for: the former pictures will not do
-    std::erase_if(found, [&](const MovieListEntry& file) {
-        const MovieListEntry now = controller.GetState()->playList.GetEntry(file.movieIndex);
-        const bool isFormer =
-            (now.hash != file.hash || now.fullHash != file.fullHash) && !file.copy.IsSameAs(now.GetContent());
-        if (isFormer)
-            renderedAgain.push_back(file.movieIndex);
-        return isFormer;
-    });
-    TakeFiles(found);
-    LocateTogether(renderedAgain);
-}
-
 bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 {
     return LocateMovie(movie, GetUsualFolders(), mayAsk);
@@ -530,7 +459,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
-    ForgetLostFiles({movie});
+    ForgetLostFile(movie);
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
         return item.has_value();
@@ -562,7 +491,8 @@ void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double pa
         else
             inVain += watch.GetElapsedMs();
     }
-    TakeFiles(found);
+    for (const MovieListEntry& file : found)
+        TakeFile(file);
 }
 
 bool MediaLocator::AskUserForFile(MovieIndex movie)
@@ -632,89 +562,72 @@ static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
            GetDisk(told) == GetDisk(path) && item.HasSharedMedia();
 }
 
+/// Between looking and taking the item may have found a file or left the session.
 bool MediaLocator::TakeFile(const MovieListEntry& found)
 {
-    return TakeFiles({found});
-}
-
-bool MediaLocator::TakeFiles(const std::vector<MovieListEntry>& found)
-{
-    bool areTaken = false;
+    bool isTaken = false;
     RunAndWait([&, session = controller.weak_from_this()] {
         const std::shared_ptr<SessionController> open = session.lock();
-        if (!open) // it has ended while a worker looked at the files
+        if (!open) // it has ended while a worker looked at the file
             return;
-        const LineBatch batch(controller.GetSender());
-        std::vector<MovieListEntry> replaced;
-        areTaken = true;
-        for (const MovieListEntry& file : found)
-            areTaken &= Take(file, replaced);
-        TellRenderings(controller, replaced);
-    });
-    return areTaken;
-}
-
-/// Between looking and taking the item may have found a file or left the session. `replaced` gets the item as
-/// it was if this is a new rendering for everybody.
-bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced)
-{
-    SessionState& state = *controller.GetState();
-    const MovieIndex movie = found.movieIndex;
-    const std::string ownUserId = state.ownUserId.Copy();
-    bool isNew = false, hasNewHash = false, isRenderedAgain = false;
-    MovieListEntry former, item;
-    const auto take = [&](MovieListEntry& stored) {
-        isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
+        SessionState& state = *controller.GetState();
+        const MovieIndex movie = found.movieIndex;
+        const std::string ownUserId = state.ownUserId.Copy();
+        bool isNew = false, hasNewHash = false, isRenderedAgain = false;
+        MovieListEntry former, item;
+        const auto take = [&](MovieListEntry& stored) {
+            isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
+            if (!isNew)
+                return;
+            former = stored;
+            const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
+            const bool isNewRendering =
+                isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
+            const bool isNewByName =
+                Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
+            const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
+            isRenderedAgain = isNewRendering && MayChangePlaylist(state);
+            if (isRenderedAgain)
+                BecomeRendering(stored, found);
+            TakeProbedFile(stored, found);
+            stored.copy = found.copy;
+            stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
+            stored.searchForFile = true;
+            hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
+            if (hasNewHash)
+                stored.SetContent(found.copy);
+            stored.UpdateSequenceCrc();
+            if (!stored.HasDifferingMedia())
+                stored.usersWhoHaveLocatedThis.insert(ownUserId);
+            item = stored;
+        };
+        isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
         if (!isNew)
             return;
-        former = stored;
-        const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
-        const bool isNewRendering =
-            isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
-        const bool isNewByName =
-            Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
-        const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
-        isRenderedAgain = isNewRendering && MayChangePlaylist(state);
+        SessionSender& sender = controller.GetSender();
+        const std::string& room = controller.GetSessionAddress();
+        if (!item.HasDifferingMedia())
+            sender.SendMovieLocated(room, movie);
+        if (hasNewHash) // nobody has known the media before
+            sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+        if (hasNewHash || LacksFigures(item))
+            sender.SendMovieInfoV21(room, movie, item);
+        else if (WasMoved(former, item))
+            sender.SendMoviePlace(room, item, item.fullPathFileName);
         if (isRenderedAgain)
-            BecomeRendering(stored, found);
-        TakeProbedFile(stored, found);
-        stored.copy = found.copy;
-        stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
-        stored.searchForFile = true;
-        hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
-        if (hasNewHash)
-            stored.SetContent(found.copy);
-        stored.UpdateSequenceCrc();
-        if (!stored.HasDifferingMedia())
-            stored.usersWhoHaveLocatedThis.insert(ownUserId);
-        item = stored;
-    };
-    const bool isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
-    if (!isNew)
-        return isTaken;
-    SessionSender& sender = controller.GetSender();
-    const std::string& room = controller.GetSessionAddress();
-    if (!item.HasDifferingMedia())
-        sender.SendMovieLocated(room, movie);
-    if (hasNewHash) // nobody has known the media before
-        sender.SendMovieHash(room, movie, item.hash, item.fullHash);
-    if (hasNewHash || LacksFigures(item))
-        sender.SendMovieInfoV21(room, movie, item);
-    else if (WasMoved(former, item))
-        sender.SendMoviePlace(room, item, item.fullPathFileName);
-    if (isRenderedAgain)
-        replaced.push_back(former);
-    comparison.CompareWhenSeen(movie);
-    if (item.HasSharedMedia())
-        LookBeside(GetKnownPlace(former), item.fullPathFileName);
-    // What lies where the others have it is found there anyway, and would push out the user's own
-    // folders.
-    if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
-        Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
-    const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
-    RunLater([session = controller.weak_from_this(), movie, isReplaced] {
-        if (const std::shared_ptr<SessionController> open = session.lock())
-            ShowArrivedFile(*open, movie, isReplaced);
+            TellRendering(controller, former);
+        comparison.CompareWhenSeen(movie);
+        if (item.HasSharedMedia())
+            LookBeside(GetKnownPlace(former), item.fullPathFileName);
+        // What lies where the others have it is found there anyway, and would push out the user's own
+        // folders.
+        if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
+            Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
+        const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
+        RunLater([session = controller.weak_from_this(), movie, isReplaced] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                ShowArrivedFile(*open, movie, isReplaced);
+        });
     });
     return isTaken;
 }
@@ -771,37 +684,26 @@ static bool IsAnotherFile(const MovieListEntry& item)
     return !content.hash.empty() && !content.IsSameAs(item.copy);
 }
 
-static bool IsFileLost(const MovieListEntry& item)
+/// The file may have gone with its disk since it was found, or been rendered again: then the item is missing,
+/// for the others too, until the new one is found.
+void MediaLocator::ForgetLostFile(MovieIndex movie)
 {
-    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, false) ||
-           IsAnotherFile(item);
-}
-
-/// The files may have gone with their disk since they were found, or been rendered again: then the items are
-/// missing, for the others too, until the new ones are found.
-void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies)
-{
-    std::vector<MovieListEntry> items;
-    for (const MovieIndex movie : movies)
-        if (std::optional<MovieListEntry> item = FindItem(movie);
-            item && !item->IsRefFile() && !item->fullPathFileName.empty())
-            items.push_back(*std::move(item));
-    if (items.empty())
+    const std::optional<MovieListEntry> item = FindItem(movie);
+    const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
+    const auto isLost = [&] {
+        return HasGone(path, item->mediaKind == MediaKind_ImageSequence, false) || IsAnotherFile(*item);
+    };
+    if (path.empty())
         return;
-    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, std::not_fn(IsFileLost)); });
-    for (const MovieListEntry& item : std::ranges::subrange(items.begin(), lost.begin()))
-        comparison.Compare(item.movieIndex);
-    if (lost.empty())
-        return;
+    if (!WaitForDisk(isLost))
+        return comparison.Compare(movie);
+    const auto forget = [&](MovieListEntry& stored) {
+        if (stored.fullPathFileName == path)
+            stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
+    };
     RunAndWait([&] {
-        for (const MovieListEntry& item : lost) {
-            const auto forget = [&](MovieListEntry& stored) {
-                if (stored.fullPathFileName == item.fullPathFileName)
-                    stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
-            };
-            controller.GetState()->playList.ChangeEntry(item.movieIndex, forget, EntryChange::Look);
-            WithdrawMissingFile(item.movieIndex);
-        }
+        controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
+        WithdrawMissingFile(movie);
     });
 }
 
@@ -822,7 +724,6 @@ void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
-            !lookedForTogether.contains(item->registrationSerial) &&
             (movie == current || movie == linked || !WaitsUntilShown(*item)) &&
             !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
             missing.push_back(movie);
@@ -882,7 +783,9 @@ void MediaLocator::LookAtKnownPlace()
 
 void MediaLocator::TakeReturned()
 {
-    TakeFiles(std::exchange(*returned.Lock(), {}));
+    const LineBatch batch(controller.GetSender());
+    for (const MovieListEntry& file : std::exchange(*returned.Lock(), {}))
+        TakeFile(file);
 }
 
 void MediaLocator::NoticeNewRenderings()

@@ -66,9 +66,6 @@ public:
     /// it. When the search is still running then, `ended` is called later, if the item is still in the
     /// session.
     Search LocateMovieSoon(MovieIndex movie, std::function<void(bool isFound)> ended);
-    /// For the films of a sequence, which plays once it has all: true when they are here. Otherwise a worker
-    /// looks for those that are missing, and they get their files at once. GUI thread.
-    bool LocateTogether(const std::vector<MovieIndex>& movies);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
     /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.
@@ -86,8 +83,6 @@ public:
     /// The item, with the file that was found for it. It takes the file unless it has one, the others are
     /// told, and what is shown opens if it has waited for it. False when the item has left the session.
     bool TakeFile(const MovieListEntry& found);
-    /// The same for many. The sequences that play them are named, and opened, only once.
-    bool TakeFiles(const std::vector<MovieListEntry>& found);
     /// The item has no file any more and is not looked for by itself. GUI thread.
     void UnlocateMovie(MovieIndex movie);
     /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
@@ -120,14 +115,11 @@ public:
 private:
     void LookAtKnownPlace();
     void TakeReturned();
-    bool Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced);
-    void TakeTogether(const std::vector<MovieListEntry>& missing, std::vector<MovieListEntry> found);
-    void ForgetLostFiles(const std::vector<MovieIndex>& movies);
+    void ForgetLostFile(MovieIndex movie);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
                                                  const MediaContent& content) const;
-    void GiveToOwner(MovieListEntry owner, const std::string& path, const MediaContent& content);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     std::optional<MovieListEntry> ProbeAtItsPlace(const MovieListEntry& item,
                                                   const MediaContent& content) const;
@@ -166,7 +158,6 @@ private:
         }
     };
     std::map<int, RunningSearch> searches; ///< by the item's serial
-    std::set<int> lookedForTogether;       ///< the serials
     WholeFileComparison comparison{controller, *this};
     Guarded<std::deque<MovieIndex>> awaited;       ///< their known places are still to be looked at
     Guarded<std::vector<MovieListEntry>> returned; ///< with what was found there

@@ -97,44 +97,6 @@ TEST_F(RenderedAgain, ASequenceStaysWholeWhenTwoPeopleNoticeItsNewFilmsAtOnce)
     EXPECT_EQ(played.GetMovieIndexes(), (std::vector<MovieIndex>{0, 1}));
 }
 
-/// "mv v2.mov latest.mov", with both in the session.
-TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
-{
-    const std::string next = home.Put("films/b", "64 48 100 the next version");
-    Item(1).SetFullPath(next);
-    Item(1).ComputeHash();
-    std::filesystem::rename(next, path);
-    operations.SelectMovie(1);
-    operations.SelectMovie(0);
-    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
-    EXPECT_EQ(Item(0).fullPathFileName, "") << "nobody has the former film any more";
-}
-
-/// Overnight, say. A reel of 300 would be opened 300 times, and a former name that comes back late would undo
-/// the next one.
-TEST_F(RenderedAgain, ASequenceGetsOneNameForAllItsNewFilms)
-{
-    const std::string other = home.Put("films/b", "64 48 96 the next scene");
-    Item(1).SetFullPath(other);
-    Item(1).ComputeHash();
-    Item(1).sequenceCrc.clear();
-    Item(1).UpdateSequenceCrc();
-    Item(2).fileName = "cut.ref" + Item(0).sequenceCrc + "," + Item(1).sequenceCrc + ".ref";
-    Item(2).fullPathFileName = home / Item(2).fileName;
-    std::filesystem::rename(home.Put("new", "64 48 96 the next scene, better"), other);
-    std::filesystem::last_write_time(other, std::filesystem::last_write_time(path));
-    Render(after);
-    Clear();
-    operations.SelectMovie(2);
-    ASSERT_TRUE(WaitFor([&] { return view.IsMediaOpen(); }));
-    const std::string present = "cut.ref" + GetSequenceCrc(ComputeFileFingerprint(path)) + "," +
-                                GetSequenceCrc(ComputeFileFingerprint(other)) + ".ref";
-    EXPECT_EQ(Item(2).fileName, present);
-    std::vector<std::string> names = Sent();
-    std::erase_if(names, [](const std::string& line) { return !line.starts_with("MOVIE_RELOCATE"); });
-    EXPECT_THAT(names, testing::ElementsAre("MOVIE_RELOCATE;2;\"" + present + "\""));
-}
-
 /// Somebody may notice and put the right film back.
 TEST_F(RenderedAgain, ASequenceGoesOnPlayingBothFilmsWhenOneWasCopiedOverTheOther)
 {

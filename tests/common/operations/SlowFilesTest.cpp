@@ -73,24 +73,6 @@ protected:
         };
         return diskAnswers;
     }
-    /// All states of an uncompressed board have one fingerprint.
-    void PaintOverWhileLookingFor(const std::function<bool(MediaLocator&)>& look)
-    {
-        const auto paint = [&](const std::string& name, char drawing) {
-            return home.Put(name, "64 36 1 " + std::string(2000, ' ') + drawing + std::string(2000, ' '));
-        };
-        const std::string former = paint("mine/a.tif", 'a'), painted = paint("downloads/a.tif", 'b');
-        Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
-        std::promise<void> diskAnswers = AddItemOnSlowDisk();
-        Preferences::GetInstance()->LastDirectory = home / "mine";
-        Item(0).fileName = "a.tif";
-        Item(0).SetContent(ReadMediaContent(former));
-        EXPECT_FALSE(look(controller.GetLocator()));
-        Say("MOVIE_HASH;0;16#" + Item(0).hash + ";16#" + ComputeFileSha1(painted));
-        diskAnswers.set_value();
-        EXPECT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
-        EXPECT_EQ(Item(0).fullPathFileName, painted);
-    }
 };
 
 /// Bytes, as the system counts them for the calling thread.
@@ -383,16 +365,23 @@ TEST_F(SlowFiles, TheFormerPicturesWillNotDoWhenAFilmIsRenderedAgainWhileItIsLoo
     EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
 }
 
+/// All states of an uncompressed board have one fingerprint.
 TEST_F(SlowFiles, TheFormerDrawingWillNotDoWhenABoardIsPaintedOverWhileItIsLookedFor)
 {
-    PaintOverWhileLookingFor([](MediaLocator& locator) {
-        return locator.LocateMovieSoon(0, [](bool) {}) == MediaLocator::Search::Found;
-    });
-}
-
-TEST_F(SlowFiles, TheFormerPicturesWillNotDoEitherWhenSeveralItemsAreLookedForTogether)
-{
-    PaintOverWhileLookingFor([](MediaLocator& locator) { return locator.LocateTogether({0}); });
+    const auto paint = [&](const std::string& name, char drawing) {
+        return home.Put(name, "64 36 1 " + std::string(2000, ' ') + drawing + std::string(2000, ' '));
+    };
+    const std::string former = paint("mine/a.tif", 'a'), painted = paint("downloads/a.tif", 'b');
+    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
+    Preferences::GetInstance()->LastDirectory = home / "mine";
+    Item(0).fileName = "a.tif";
+    Item(0).SetContent(ReadMediaContent(former));
+    EXPECT_EQ(controller.GetLocator().LocateMovieSoon(0, [](bool) {}), MediaLocator::Search::Running);
+    Say("MOVIE_HASH;0;16#" + Item(0).hash + ";16#" + ComputeFileSha1(painted));
+    diskAnswers.set_value();
+    EXPECT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+    EXPECT_EQ(Item(0).fullPathFileName, painted);
 }
 
 TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
