@@ -169,7 +169,10 @@ void SessionController::HandleReplayStop()
 /// have given the session another one.
 void SessionController::HandleRoomSubject(Text subject)
 {
-    if (!state->isOwner && state->subject != subject) {
+    if (state->isOwner) {
+        if (state->subject.empty())
+            state->subject = subject;
+    } else if (state->subject != subject) {
         state->subject = subject;
         state->sessionFilePath.clear(); // the next file is named after the new subject
     }

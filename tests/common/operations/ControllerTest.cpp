@@ -146,7 +146,7 @@ TEST_F(Controller, KnowsItsRoom)
     EXPECT_EQ(state.sessionFilePath, "/old.qvj") << "opened while the user was making the room";
     state.isOwner = false;
     signals.RoomSubjectChanged("other@rooms", "Other");
-    EXPECT_EQ(state.subject, "");
+    EXPECT_EQ(state.subject, "Untitled");
     signals.RoomSubjectChanged("key@rooms", "Reel");
     EXPECT_EQ(state.subject + state.sessionFilePath, "Reel");
 
