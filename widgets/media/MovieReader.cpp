@@ -277,7 +277,10 @@ std::string MovieReader::GetCodecName() const
 
 std::string MovieReader::GetHdrColourSpace() const
 {
-    switch (file.GetPicture()->codecpar->color_trc) {
+    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
+    if (codec.color_primaries != AVCOL_PRI_BT2020 && codec.color_primaries != AVCOL_PRI_UNSPECIFIED)
+        return ""; // such as P3, whose colours would look too strong
+    switch (codec.color_trc) {
     case AVCOL_TRC_ARIB_STD_B67:
         return "HLG";
     case AVCOL_TRC_SMPTE2084:
