@@ -27,27 +27,22 @@ static bool AreCopies(const std::string& there, const std::string& here)
 std::optional<std::string> FoldersHere::Learn(const std::string& there, const std::string& here)
 {
     const int same = std::max<int>(CountSameNames(there, here), AreCopies(there, here));
-    if (same == 0 || there == here || Find(there) == here)
+    if (same == 0 || there == here)
         return {};
-    auto known = folders.Lock();
-    for (int level = 1; level < same; ++level) // they led elsewhere, such as to a single download
-        known->erase(GoUp(there, level));
     const std::string folder = GoUp(there, same);
-    known->insert_or_assign(folder, GoUp(here, same));
-    return folder;
+    return folders->emplace(folder, GoUp(here, same)).second ? std::optional(folder) : std::nullopt;
 }
 
-std::string FoldersHere::Find(const std::string& there)
+std::vector<std::string> FoldersHere::Find(const std::string& there)
 {
+    std::vector<std::string> places;
     auto known = folders.Lock();
-    for (size_t end = there.find_last_of(separators); end != std::string::npos;
-         end = end > 0 ? there.find_last_of(separators, end - 1) : std::string::npos) {
-        const auto folder = known->find(there.substr(0, end));
-        if (folder == known->end())
+    for (const auto& [folder, copy] : *known) {
+        if (!there.starts_with(folder) || there.find_first_of(separators, folder.size()) != folder.size())
             continue;
-        std::string names = there.substr(end);
+        std::string names = there.substr(folder.size());
         std::ranges::replace(names, '\\', '/');
-        return folder->second + names;
+        places.push_back(copy + names);
     }
-    return "";
+    return places;
 }

@@ -2,9 +2,11 @@
 
 #include "common/foundations/Guarded.h"
 
-#include <map>
 #include <optional>
+#include <set>
 #include <string>
+#include <utility>
+#include <vector>
 
 /// Where this computer has the folders of the others, and those of a saved session: whoever works from home
 /// has a copy of the shared disk, and the disk itself may be "/mnt/films" here and "P:" there. Known from the
@@ -15,13 +17,13 @@
 class FoldersHere
 {
 public:
-    /// The same file lies there and here. The folder there of which this tells something new. The last copy
-    /// of a folder counts: a single film may have been mailed before the disk with all of them came.
+    /// The same file lies there and here. The folder there of which this tells something new.
     std::optional<std::string> Learn(const std::string& there, const std::string& here);
-    /// Where that file would be here; empty: nothing is known of its folder.
-    std::string Find(const std::string& there);
+    /// Where that file may be here. A folder may have several copies: a single film of it was mailed before
+    /// the disk with all of them came.
+    std::vector<std::string> Find(const std::string& there);
 
 private:
-    Guarded<std::map<std::string, std::string>>
-        folders; ///< by those there; below them the names are the same
+    Guarded<std::set<std::pair<std::string, std::string>>>
+        folders; ///< those there and here; below them the names are the same
 };

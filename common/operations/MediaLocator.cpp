@@ -373,9 +373,10 @@ std::set<std::string> MediaLocator::SelectFoldersFor(const MovieListEntry& item,
 {
     if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
-    for (const std::string& place : {item.missingFilePath, foldersHere.Find(GetKnownPlace(item))})
-        if (!place.empty())
-            folders.insert(GetParentDirectory(place));
+    if (!item.missingFilePath.empty())
+        folders.insert(GetParentDirectory(item.missingFilePath));
+    for (const std::string& place : foldersHere.Find(GetKnownPlace(item)))
+        folders.insert(GetParentDirectory(place));
     return SelectAnsweringFolders(folders);
 }
 

@@ -6,6 +6,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
+#include "common/operations/SameMedia.h"
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
@@ -70,12 +71,15 @@ int CountKnownNames(const MovieListEntry& item, const std::string& path)
 std::string FindBeside(const std::string& sessionFile, const std::string& path, const MediaContent& content)
 {
     const std::string folder = GetParentDirectory(GetRealPath(sessionFile));
-    std::string names;
+    std::string names, found;
     for (std::string rest = path; !GetFileNameFromPath(rest).empty(); rest = GetParentDirectory(rest)) {
+        // Image sequences are known by their first frames, which may all be black: the folder tells them
+        // apart.
+        const bool isOnlyName = names.empty();
         names = "/" + GetFileNameFromPath(rest) + names;
         const std::string there = JoinPath(folder, names);
-        if (ReadContent(there).IsSameAs(content))
-            return there;
+        if (ReadContent(there).IsSameAs(content) && !(isOnlyName && BeginsImageSequence(there, 0)))
+            found = there;
     }
-    return "";
+    return found;
 }

@@ -218,7 +218,7 @@ TEST_P(SilentDiskSooner, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
                               "<path>/moved/near.tga</path><hash>" +
                               ComputeFileFingerprint(picture) + "</hash></movie></session>";
     GoAway();
-    Program program({"--open=" + home.Put("old.qvj", moved)}, SILENT_PROGRAM);
+    Program program({"--open=" + home.Put("sessions/old.qvj", moved)}, SILENT_PROGRAM);
     LeaveStartDialog();
     EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     EXPECT_TRUE(IsAwaited());
