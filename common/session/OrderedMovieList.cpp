@@ -208,12 +208,16 @@ LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) con
 {
     if (LockedEntry named = LockFirst([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; }))
         return named;
-    return LockFirst([&](const MovieListEntry& entry) {
-        const auto isNamed = [&](const MediaContent& content) {
-            const std::string names[] = {content.hash, content.hash + entry.fileName, content.fullHash};
-            return std::ranges::count(names, crc, GetSequenceCrc) > 0;
-        };
-        return isNamed(entry.GetContent()) || std::ranges::any_of(entry.formerContents, isNamed);
+    const auto isNamed = [&](const MovieListEntry& entry, const MediaContent& content) {
+        const std::string names[] = {content.hash, content.hash + entry.fileName, content.fullHash};
+        return std::ranges::count(names, crc, GetSequenceCrc) > 0;
+    };
+    if (LockedEntry present =
+            LockFirst([&](const MovieListEntry& entry) { return isNamed(entry, entry.GetContent()); }))
+        return present;
+    return LockFirst([&](const MovieListEntry& entry) { // somebody may have kept a former version beside it
+        return std::ranges::any_of(entry.formerContents,
+                                   [&](const MediaContent& former) { return isNamed(entry, former); });
     });
 }
 
