@@ -70,7 +70,8 @@ FT_Face Library::OpenMachineFace(char32_t character)
         FT_Face face = nullptr;
         if (FT_New_Face(library, reinterpret_cast<const char*>(file), index, &face) != 0)
             continue;
-        if (FT_IS_SCALABLE(face) && FT_Get_Char_Index(face, character) != 0)
+        // The plain outlines of coloured signs are often empty.
+        if (FT_IS_SCALABLE(face) && !FT_HAS_COLOR(face) && FT_Get_Char_Index(face, character) != 0)
             return face;
         FT_Done_Face(face);
     }

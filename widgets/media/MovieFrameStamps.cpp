@@ -246,7 +246,8 @@ std::vector<int64_t> MovieFile::CollectAllStamps()
     const bool areInHead = !memory && std::string_view(format->iformat->name).starts_with("mov") &&
                            !ReadContents(picture).empty() && !PictureOrder::IsMpegVideo(*picture) &&
                            !Preferences::GetInstance()->DisableFastInterestingTimes;
-    return areInHead ? ReadStampsFromHead() : CollectStamps();
+    const std::vector<int64_t> stamps = areInHead ? ReadStampsFromHead() : std::vector<int64_t>();
+    return stamps.empty() ? CollectStamps() : stamps;
 }
 
 /// FFmpeg gives the times only with the packets. What is in these does not matter, so it reads zeros there: a
@@ -255,7 +256,7 @@ std::vector<int64_t> MovieFile::ReadStampsFromHead() const
 {
     std::ifstream file(GetPath(), std::ios::binary);
     bool isHeadRead = false;
-    const FilmSource source(GetFileSize(GetPath()), [&](int64_t place, uint8_t* buffer, int length) {
+    FilmSource source(GetFileSize(GetPath()), [&](int64_t place, uint8_t* buffer, int length) {
         if (!isHeadRead)
             return !file.seekg(place).read(reinterpret_cast<char*>(buffer), length).fail();
         std::fill_n(buffer, length, 0);
