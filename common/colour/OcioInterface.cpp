@@ -212,8 +212,6 @@ std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
     std::string name = own;
     if (own == "linear" && own == ofFile && config.hasRole(OCIO::ROLE_SCENE_LINEAR))
         name = OCIO::ROLE_SCENE_LINEAR;
-    else if (own == item.hdrColourSpace) // nobody has chosen it, so the film is shown like others
-        name = "sRGB";
     else if (config.hasRole(own.c_str())) // an item that is missing has "default"
         return own;
     const OCIO::ConstColorSpaceRcPtr known = config.getColorSpace(name.c_str());

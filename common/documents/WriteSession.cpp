@@ -257,10 +257,8 @@ void WriteColours(XmlWriter& xml, const MovieListEntry& movie)
     for (const auto& [name, text] : texts)
         if (!text.empty())
             xml.ValueElement(name, std::string_view(text));
-    // Also none: without the element the media's own comes back. So it shall for an HDR film, in whose place
-    // an ordinary copy may lie then.
-    if (movie.hdrColourSpace.empty() || movie.ocioColourSpace != movie.hdrColourSpace)
-        xml.ValueElement("ocioColourSpace", std::string_view(movie.ocioColourSpace));
+    // Also none: without the element the media's own would come back.
+    xml.ValueElement("ocioColourSpace", std::string_view(movie.ocioColourSpace));
     xml.Close();
 }
 

@@ -50,7 +50,6 @@ bool MediaLocator::Probe(MovieListEntry& item, const std::string& path) const
 {
     MediaInfo info;
     item.mediaKind = MediaKind_Unknown; // what is known is that of another file
-    item.hdrColourSpace.clear();
     if (!item.GetMediaInfo(controller.GetServices().probe, path, info))
         return false;
     item.fullPathFileName = path;
@@ -74,7 +73,6 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.framesPerSecond = probed.framesPerSecond;
     item.fileSize = probed.fileSize;
     item.codecName = probed.codecName;
-    item.hdrColourSpace = probed.hdrColourSpace;
     item.startTimecode = probed.startTimecode;
     item.hasEvenSound = probed.hasEvenSound;
     item.frameTimes = probed.frameTimes;

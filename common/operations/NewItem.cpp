@@ -237,9 +237,7 @@ void TakeSharedProfile(MovieListEntry& item, const MovieListEntry& other)
         return;
     item.colourSettings.lutPath = other.colourSettings.lutPath;
     item.colourSettings.applyColourGradingLUTToAllMovies = true;
-    // A missing item has "default". What an HDR film begins with suits no ordinary one, nor the other way.
-    const bool isHdr = !item.hdrColourSpace.empty() || !other.hdrColourSpace.empty();
-    if (other.ocioColourSpace != "default" && (!isHdr || HasChosenColourSpace(other)))
+    if (other.ocioColourSpace != "default") // which a missing item has
         item.ocioColourSpace = other.ocioColourSpace;
     item.ocioLook = other.ocioLook;
 }

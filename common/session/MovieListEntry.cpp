@@ -221,9 +221,7 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
     const std::string& missing = missingFilePath.empty() ? fileName : missingFilePath;
     const bool isExr =
         codecName.empty() ? StringToLower(GetFileExtension(missing)) == "exr" : codecName == "EXR";
-    if (isExr)
-        return "linear";
-    return hdrColourSpace.empty() ? "sRGB" : hdrColourSpace.c_str();
+    return isExr ? "linear" : "sRGB";
 }
 
 // -- Play range

@@ -91,7 +91,6 @@ struct MovieListEntry {
     float framesPerSecond = 0;
     int64_t fileSize = 0;
     std::string codecName;
-    std::string hdrColourSpace;     ///< "HLG" or "PQ", as the film says; empty: it is an ordinary one
     std::string startTimecode;      ///< that the file gives its first frame; empty: none
     bool hasEvenSound = false;      ///< each second of it takes the same room, whatever is heard
     SharedList<int64_t> frameTimes; ///< in units of durationScale; filled when the media is opened

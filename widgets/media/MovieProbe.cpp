@@ -38,7 +38,6 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
     entry.frameDuration = rate > 0 ? static_cast<int>(1000 / rate) : 1;
     entry.fileSize = GetFileSize(path);
     entry.codecName = ToValidUtf8(reader.GetCodecName());
-    entry.hdrColourSpace = reader.GetHdrColourSpace();
     entry.startTimecode = ToValidUtf8(reader.GetStartTimecode());
     entry.hasEvenSound = reader.HasEvenSound();
     entry.width = reader.GetWidth();
@@ -49,7 +48,7 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
         entry.outFrame = entry.totalFrames - 1;
     }
     if (entry.ocioColourSpace == "default")
-        entry.ocioColourSpace = entry.GetColourSpaceOfFile();
+        entry.ocioColourSpace = "sRGB";
     std::vector<int64_t> times(static_cast<size_t>(entry.totalFrames));
     for (int frame = 0; frame < entry.totalFrames; ++frame)
         times[static_cast<size_t>(frame)] = std::llround(reader.GetFrameTime(frame));

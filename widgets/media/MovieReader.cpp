@@ -275,21 +275,6 @@ std::string MovieReader::GetCodecName() const
     return codec && codec->long_name ? codec->long_name : "";
 }
 
-std::string MovieReader::GetHdrColourSpace() const
-{
-    const AVCodecParameters& codec = *file.GetPicture()->codecpar;
-    if (codec.color_primaries != AVCOL_PRI_BT2020 && codec.color_primaries != AVCOL_PRI_UNSPECIFIED)
-        return ""; // such as P3, whose colours would look too strong
-    switch (codec.color_trc) {
-    case AVCOL_TRC_ARIB_STD_B67:
-        return "HLG";
-    case AVCOL_TRC_SMPTE2084:
-        return "PQ";
-    default:
-        return "";
-    }
-}
-
 double MovieReader::GetFrameRate() const
 {
     const double named = file.GetFrameRate();

@@ -53,7 +53,6 @@ public:
     int GetPixelFormat() const; ///< an AVPixelFormat of FFmpeg
     int GetFrameBytes() const;  ///< of a decoded frame
     std::string GetCodecName() const;
-    std::string GetHdrColourSpace() const; ///< as the installed colour configuration calls it; else empty
     bool HasEvenSound() const { return file.HasEvenSound(); }
     std::string GetStartTimecode() const { return file.GetStartTimecode(); }
     MovieFile& GetFile() { return file; }

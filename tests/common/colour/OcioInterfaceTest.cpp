@@ -145,22 +145,6 @@ TEST(OcioInterface, ExrFramesAreOfTheLinearColourSpaceWhateverItIsCalled)
     }
 }
 
-TEST(OcioInterface, HdrFilmsAreLikeOthersForAConfigurationThatDoesNotKnowThem)
-{
-    const TestHome home;
-    std::ofstream(home / "studio.ocio") << "ocio_profile_version: 2\nroles: {default: sRGB}\n"
-                                           "displays: {Monitor: [!<View> {name: Film, colorspace: sRGB}]}\n"
-                                           "colorspaces: [!<ColorSpace> {name: sRGB}]\n";
-    MovieListEntry item;
-    item.hdrColourSpace = item.ocioColourSpace = "HLG";
-    OcioInterface ocio;
-    LoadStartConfig(ocio);
-    EXPECT_EQ(ocio.GetColourSpaceOf(item), "HLG");
-    ASSERT_EQ(ocio.LoadConfig(home / "studio.ocio"), "");
-    EXPECT_EQ(ocio.GetColourSpaceOf(item), "sRGB");
-    EXPECT_EQ(ocio.GetFailureOf(item), "");
-}
-
 TEST(OcioInterface, ColourSpacesAreKnownByTheirOldNames)
 {
     const TestHome home;

@@ -467,20 +467,6 @@ TEST_F(Playback, TheClockMayGoBackAtTheEnd)
     EXPECT_EQ(screen.GetShown(), std::vector<int>{23});
 }
 
-TEST_F(Playback, AnHdrFilmBeginsInItsColourSpace)
-{
-    for (const auto& [transfer, colourSpace] :
-         {std::pair("arib-std-b67", "HLG"), {"smpte2084", "PQ"}, {"bt709", "sRGB"}}) {
-        entry = {};
-        FilmOptions options;
-        options.frames = 2;
-        options.encoding += std::string(" -color_trc ") + transfer;
-        OpenFilm(options);
-        EXPECT_EQ(entry.ocioColourSpace, colourSpace);
-        film.Close();
-    }
-}
-
 TEST_F(Playback, TheItemLearnsWhatTheFilmIs)
 {
     FilmOptions options;

@@ -92,10 +92,6 @@ protected:
                     chart.push_back({red, green, blue});
             }
         }
-        OpenPatches();
-    }
-    void OpenPatches()
-    {
         const Image image(FreeImage_AllocateT(FIT_RGBF, static_cast<int>(chart.size()), 1));
         std::ranges::copy(chart, reinterpret_cast<Rgb*>(FreeImage_GetScanLine(image.get(), 0)));
         Open(Save(image, FIF_EXR, home / "chart.exr", EXR_FLOAT));
@@ -195,39 +191,6 @@ TEST_F(PictureColours, EveryViewIsOpenColorIOsOwnResult)
         }
     }
     EXPECT_FALSE(painter.HasShaderFailed());
-}
-
-/// The numbers are those that BT.2100 gives a grey card, white at 203 nits, and pure colours of usual
-/// screens.
-TEST_F(PictureColours, HdrFilmsLookLikeOrdinaryOnes)
-{
-    LoadStartConfig(ocio);
-    const std::vector<Rgb> shown = {
-        {0, 0, 0},     {0.46f, 0.46f, 0.46f}, {0.905f, 0.905f, 0.905f}, {0.63f, 0, 0},
-        {0, 0.63f, 0}, {0, 0, 0.63f},         {0.58f, 0.485f, 0.38f}};
-    const std::pair<const char*, std::vector<Rgb>> films[] = {{"HLG",
-                                                               {{0, 0, 0},
-                                                                {0.4362f, 0.4362f, 0.4362f},
-                                                                {0.7499f, 0.7499f, 0.7499f},
-                                                                {0.5237f, 0.1741f, 0.0848f},
-                                                                {0.3436f, 0.5659f, 0.1776f},
-                                                                {0.1508f, 0.0774f, 0.6437f},
-                                                                {0.5153f, 0.4597f, 0.3652f}}},
-                                                              {"PQ",
-                                                               {{0, 0, 0},
-                                                                {0.4109f, 0.4109f, 0.4109f},
-                                                                {0.5807f, 0.5807f, 0.5807f},
-                                                                {0.4321f, 0.2485f, 0.1594f},
-                                                                {0.3732f, 0.4687f, 0.266f},
-                                                                {0.2168f, 0.1408f, 0.4662f},
-                                                                {0.4452f, 0.4234f, 0.3814f}}}};
-    for (const auto& [colourSpace, patches] : films) {
-        chart = patches;
-        OpenPatches();
-        item.ocioColourSpace = colourSpace;
-        size_t patch = 0;
-        EXPECT_LE(GetLargestError([&](const Rgb&) { return shown[patch++]; }), 10) << colourSpace;
-    }
 }
 
 TEST_F(PictureColours, AnItemsLookTakesThePlaceOfTheViews)
