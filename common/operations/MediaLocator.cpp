@@ -713,17 +713,15 @@ static bool WaitsUntilShown(const MovieListEntry& item)
     return item.missingFilePath.empty() && MayBeUncompressedPicture(item.fileName);
 }
 
-void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies)
+void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies, bool areShown)
 {
     const bool areTold = !Preferences::GetInstance()->IgnoreFileOwnerLocation;
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const MovieIndex current = controller.GetState()->currentMovieIndex;
-    const MovieIndex linked = playList.GetLinkedEntry(current)->movieIndex;
     std::vector<MovieIndex> missing;
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
-            (movie == current || movie == linked || !WaitsUntilShown(*item)) &&
+            (areShown || !WaitsUntilShown(*item)) &&
             !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
             missing.push_back(movie);
     // Those that were asked for last come first: they may be shown.

@@ -91,7 +91,7 @@ public:
     /// added lie on a disk that everybody shares: they count on it as missing here until they are told. Looks
     /// on a worker, only where the files of those items that are missing are known to be or to have been, and
     /// the items take what is there. Others' boards and scans wait until they are shown. GUI thread.
-    void TakeReturnedFiles(const std::vector<MovieIndex>& movies);
+    void TakeReturnedFiles(const std::vector<MovieIndex>& movies, bool areShown = false);
     /// Files may have been rendered again since anybody has looked at them. Looks on a worker. GUI thread.
     void NoticeNewRenderings();
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.

@@ -73,12 +73,12 @@ std::string FindBeside(const std::string& sessionFile, const std::string& path, 
     const std::string folder = GetParentDirectory(GetRealPath(sessionFile));
     std::string names, found;
     for (std::string rest = path; !GetFileNameFromPath(rest).empty(); rest = GetParentDirectory(rest)) {
-        // Image sequences are known by their first frames, which may all be black: the folder tells them
-        // apart.
-        const bool isOnlyName = names.empty();
         names = "/" + GetFileNameFromPath(rest) + names;
         const std::string there = JoinPath(folder, names);
-        if (ReadContent(there).IsSameAs(content) && !(isOnlyName && BeginsImageSequence(there, 0)))
+        // Image sequences are known by their first frames, which may all be black. The folder tells them
+        // apart.
+        if (ReadContent(there).IsSameAs(content) &&
+            (CountSameNames(there, path) > 1 || !BeginsImageSequence(there, 0)))
             found = there;
     }
     return found;

@@ -26,5 +26,6 @@ int CountKnownNames(const MovieListEntry& item, const std::string& path);
 /// Where the others have the item's file, or where it was here.
 const std::string& GetKnownPlace(const MovieListEntry& item);
 /// Media often travels with its session file, on a memory stick or in a copied folder. There its path ends as
-/// that one did; the longest such end counts. Empty when nothing with that content lies there.
+/// that one did; the longest such end counts. Empty when nothing with that content lies there, nor for an
+/// image sequence whose folder has another name.
 std::string FindBeside(const std::string& sessionFile, const std::string& path, const MediaContent& content);
