@@ -25,8 +25,8 @@ struct AwaitReading {
 /// At start-up: what the GUI thread does until a reading has ended. Without it, it reads by itself.
 void SetDiskWaiter(std::function<void(const AwaitReading&)> waiter);
 
-/// For WaitForDisk. `read` must not throw.
 enum class ReadingEnd { Awaited, MayBeLeft };
+/// For WaitForDisk and WaitForFilms. `read` must not throw.
 void RunReading(const std::function<void()>& read, const char* text, ReadingEnd end);
 
 /// Any thread: the result of `read`, or its exception. For the GUI thread it runs on another one, where it
