@@ -253,22 +253,26 @@ static uint32_t GetTime(const wxKeyEvent& event)
     return static_cast<uint32_t>(event.GetTimestamp());
 }
 
-/// Whoever types does not stop at once when somebody takes the text box away. The letters that still come
-/// must not play the film or move its in point, for everybody. Whoever presses Space or a cursor key again
-/// has seen that nothing happens, and means it.
-bool TextKeyHook::IsRestOfLostText(const wxKeyEvent& event)
+/// Whoever types does not stop at once when a colleague plays, goes on to another frame or deletes the text
+/// box. The letters that still come must not play the film or move its in point, for everybody. Whoever
+/// presses Space or a cursor key again has seen that nothing happens, and means it.
+bool TextKeyHook::IsRestOfText(const wxKeyEvent& event) const
 {
     const int key = GetKey(event);
     const bool steps = event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
-    const std::optional<Key> last = lastKey;
+    if (!lastKey || GetTime(event) - lastKey->time > (steps ? shortPause : lastKey->longestPause))
+        return false;
+    return key != lastKey->code || !(steps || key == WXK_SPACE);
+}
+
+/// There is no text box that it could go into.
+void TextKeyHook::DropRestOfText(wxKeyEvent& event)
+{
+    const int key = GetKey(event);
     StopTyping();
-    if (!last || GetTime(event) - last->time > (steps ? shortPause : last->longestPause))
-        return false;
-    if ((steps || key == WXK_SPACE) && key == last->code)
-        return false;
     if (key != WXK_RETURN && key != WXK_ESCAPE) // the author ends it
         lastKey = {GetTime(event), key, shortPause};
-    return IsTypedKey(event);
+    event.Skip(!IsTypedKey(event));
 }
 
 /// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's
@@ -283,12 +287,18 @@ static bool RemovesTextBox(const wxKeyEvent& event)
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
-    if (!IsTextBoxShown()) {
-        event.Skip(!IsRestOfLostText(event));
+    const bool isShown = IsTextBoxShown();
+    if (!isShown && !IsRestOfText(event)) {
+        StopTyping();
+        event.Skip();
         return;
     }
-    lastKey = {GetTime(event)};
+    if (!picture.IsShown() || !controller->GetState()->FindDisplayEntry(textBoxId)) {
+        DropRestOfText(event);
+        return;
+    }
     const int key = GetKey(event);
+    lastKey = {GetTime(event), isShown ? 0 : key};
     if (key == WXK_RETURN && event.AltDown()) {
         Type([](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\n'); });
     } else if (key == WXK_RETURN || key == WXK_ESCAPE) {

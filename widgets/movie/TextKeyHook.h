@@ -40,14 +40,15 @@ private:
     bool ChangeTyped(const Change& change);
     bool IsTextBoxShown() const;
     void Type(const Change& change);
-    bool IsRestOfLostText(const wxKeyEvent& event);
+    bool IsRestOfText(const wxKeyEvent& event) const;
+    void DropRestOfText(wxKeyEvent& event);
 
     wxWindow& picture;
     const std::shared_ptr<SessionController> controller;
     static constexpr uint32_t shortPause = 1000; // ms
     struct Key {
         uint32_t time = 0; ///< when it was pressed
-        int code = 0;      ///< 0: it was typed into the text
+        int code = 0;      ///< 0: it was typed into a text that is shown
         /// Until the text goes on with a letter: its author may think for a moment, or has the hand still at
         /// the mouse. Who presses a cursor key after the short one steps through the film.
         uint32_t longestPause = 5000;

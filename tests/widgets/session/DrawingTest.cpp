@@ -312,16 +312,17 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     WaitFor([&] { return frame->GetCurrentFrame() == 5; });
     TakeLines();
     TypeText("il"); // an in point and the like, if they were shortcuts
-    WaitFor([&] { return !note->editing; });
-    RunFor(100);
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "ikil"; })) << "its author goes on";
+    TakeLines();
     // The next one was pressed at once, but the colleague's film was opening.
     wxKeyEvent late(wxEVT_CHAR_HOOK);
+    late.m_keyCode = WXK_BACK;
     late.SetTimestamp(
         static_cast<long>(gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle()))));
     std::this_thread::sleep_for(std::chrono::milliseconds(1200));
     EXPECT_TRUE(Window().HandleWindowEvent(late)) << "it would be a shortcut";
-    EXPECT_EQ(note->GetText(), "ik");
-    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+    EXPECT_EQ(note->GetText(), "iki");
+    EXPECT_EQ(TakeLines().size(), 1u) << "the text alone";
 }
 
 TEST_F(DrawingTest, AFilmThatIsNotHereYetLetsTheRestOfATextRunNoShortcuts)
