@@ -29,12 +29,12 @@ void MediaFramePlaybackSaveFrame::SetCurrentFrame(int frame)
         decoded = LoadImageFile(path).bitmap;
     const FloatRenderType precision = Preferences::GetInstance()->FramePlaybackFloatingPointRenderType;
     Image picture = ToDisplayable(std::move(decoded));
+    if (!picture)
+        picture = ToRgb8(DecodeImage(FindData("Images/MissingFrame.png")).bitmap.get());
     if (sequenceWidth > 0 && sequenceHeight > 0)
         picture = FitPicture(std::move(picture), sequenceWidth, sequenceHeight);
     if (picture)
         picture = ConvertFloats(std::move(picture), precision);
-    if (!picture)
-        picture = ToRgb8(DecodeImage(FindData("Images/MissingFrame.png")).bitmap.get());
     if (!picture)
         return;
     SetPicture(std::move(picture), frame);

@@ -684,8 +684,11 @@ TEST_F(Sequence, FramesAreSavedOneByOne)
         EXPECT_EQ(frames.GetFrameBuffer().frame, frame);
         EXPECT_EQ(ReadNumber(frames.GetFrameBuffer()), frame);
     }
-    frames.SetCurrentFrame(3);
-    EXPECT_EQ(frames.GetWidth(), 1920) << "the picture for missing frames";
+    entry.width = 300;
+    entry.height = 400;
+    frames.Open(GetPath(0), 3, {.forExport = true}, entry);
+    EXPECT_EQ(std::pair(frames.GetWidth(), frames.GetHeight()), std::pair(300, 400))
+        << "drawings on the picture for missing frames lie where they were drawn";
 }
 
 } // namespace
