@@ -218,6 +218,12 @@ std::string OcioInterface::GetColourSpaceOf(const MovieListEntry& item) const
     return known ? known->getName() : own;
 }
 
+std::string OcioInterface::GetColourSpaceOfFrame(const std::string& ofItem, std::string_view ofHdrFrame) const
+{
+    const bool isConverted = !ofHdrFrame.empty() && ofItem == "sRGB" && !IsConfigChosen();
+    return isConverted ? std::string(ofHdrFrame) : ofItem;
+}
+
 std::string OcioInterface::GetFailureOf(const MovieListEntry& item) const
 {
     const std::string colourSpace = GetColourSpaceOf(item);

@@ -10,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -65,6 +66,11 @@ public:
     /// It may also have given a colour space a new name since the session was saved, and know the old one as
     /// an alias.
     std::string GetColourSpaceOf(const MovieListEntry& item) const;
+
+    /// What a frame of an item with that colour space is painted from. With the installed configuration, an
+    /// HDR frame of an "sRGB" item becomes an ordinary picture: what it says of itself is no choice of the
+    /// user, and never goes into the item, which may get another file, or share its colours with others.
+    std::string GetColourSpaceOfFrame(const std::string& ofItem, std::string_view ofHdrFrame) const;
 
     /// Why the item is shown without its transform or look: the transform could not be made, or the chosen
     /// configuration lacks a name that was chosen with another one. Empty when all is well.

@@ -35,6 +35,22 @@ bool IsFullRange(const AVFrame& frame, ColourRange colourRange)
     return colourRange == ColourRange_AsInFile ? HasFullRange(frame) : colourRange == ColourRange_Full;
 }
 
+/// As the frame itself says, whatever file it comes from. Primaries that no HDR standard has are taken for
+/// the nearest ones.
+std::string_view GetHdrColourSpace(const AVFrame& frame)
+{
+    const bool isWide =
+        frame.color_primaries == AVCOL_PRI_BT2020 || frame.color_primaries == AVCOL_PRI_UNSPECIFIED;
+    switch (frame.color_trc) {
+    case AVCOL_TRC_ARIB_STD_B67:
+        return isWide ? "HLG" : "HLG P3";
+    case AVCOL_TRC_SMPTE2084:
+        return isWide ? "PQ" : "PQ P3";
+    default:
+        return "";
+    }
+}
+
 /// They wait for the screen, or have just been there.
 constexpr int usualPictures = 32;
 
@@ -205,6 +221,7 @@ MediaFrameBuffer FrameConverter::Convert(int index, const std::shared_ptr<const 
         buffer.planes[0] = {memory.get(), state->pitch, options.width, options.height};
     }
     buffer.frame = index;
+    buffer.hdrColourSpace = GetHdrColourSpace(*frame);
     buffer.width = options.width;
     buffer.height = options.height;
     return buffer;

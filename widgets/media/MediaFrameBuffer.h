@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <string_view>
 
 /// The pixels of one frame on their way to the graphics card. The record shares the memory that it points
 /// into, so the back-end may go on to the next frame, drop this one from its cache or close, while it is
@@ -37,6 +38,8 @@ struct MediaFrameBuffer {
     int height = 0;
     bool bottomUp = false; ///< the first row in memory is the lowest one of the picture
     YuvCoding yuv;
+    /// Of a frame that says it is an HDR one; the installed colour configuration has a space of that name.
+    std::string_view hdrColourSpace;
     std::array<Plane, 3> planes; ///< all formats but YUV have one
     std::shared_ptr<const void> memory;
 

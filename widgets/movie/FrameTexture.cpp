@@ -85,6 +85,7 @@ void FrameTexture::Upload(const MediaFrameBuffer& buffer, bool mipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
     place.bottomUp = buffer.bottomUp;
     yuv = buffer.yuv;
+    hdrColourSpace = buffer.hdrColourSpace;
     frame = buffer.frame;
 }
 

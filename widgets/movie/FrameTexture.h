@@ -24,6 +24,7 @@ public:
     unsigned GetTexture(int plane = 0) const { return textures[plane]; }
     MediaFrameBuffer::Format GetFormat() const { return format; }
     const MediaFrameBuffer::YuvCoding& GetYuvCoding() const { return yuv; }
+    std::string_view GetHdrColourSpace() const { return hdrColourSpace; } ///< empty: an ordinary frame
     /// The part of the colours' planes that the picture covers: their last samples may reach beyond it.
     QVPoint<float> GetChromaScale() const;
     bool IsReduced() const { return reduced; } ///< it has not all the frame's pixels
@@ -41,6 +42,7 @@ private:
     PixelSize frameSize;
     FrameInTexture place;
     MediaFrameBuffer::YuvCoding yuv;
+    std::string_view hdrColourSpace;
     bool reduced = false;
     bool hasMipmaps = false;
     int frame = -1;

@@ -66,14 +66,16 @@ void SetPlanes(unsigned program, const RenderPass& pass, const FrameTexture& fra
 }
 
 /// Nothing when the screen has to be without it for now.
-std::optional<OcioInterface::Lut> GetTransform(const RenderPass& pass)
+std::optional<OcioInterface::Lut> GetTransform(const RenderPass& pass, const FrameTexture& frame)
 {
     if (!pass.scene.coloursShown)
         return OcioInterface::Lut();
     OcioInterface& ocio = GetOcioConfiguration();
+    const std::string colourSpace =
+        ocio.GetColourSpaceOfFrame(pass.item.ocioColourSpace, frame.GetHdrColourSpace());
     if (pass.scene.waitsForColours)
-        return ocio.GetDisplayLut(pass.item.ocioColourSpace, pass.item.ocioLook);
-    return ocio.TryGetDisplayLut(pass.item.ocioColourSpace, pass.item.ocioLook);
+        return ocio.GetDisplayLut(colourSpace, pass.item.ocioLook);
+    return ocio.TryGetDisplayLut(colourSpace, pass.item.ocioLook);
 }
 
 } // namespace
@@ -82,7 +84,8 @@ void PictureShader::Draw(const RenderPass& pass, const FrameTexture& frame,
                          const std::function<void()>& drawShape)
 {
     const bool planar = frame.GetFormat() == MediaFrameBuffer::Format::Yuv;
-    const std::optional<OcioInterface::Lut> transform = failed ? OcioInterface::Lut() : GetTransform(pass);
+    const std::optional<OcioInterface::Lut> transform =
+        failed ? OcioInterface::Lut() : GetTransform(pass, frame);
     if (!transform) {
         awaited = true;
         return;

@@ -193,6 +193,58 @@ TEST_F(PictureColours, EveryViewIsOpenColorIOsOwnResult)
     EXPECT_FALSE(painter.HasShaderFailed());
 }
 
+/// The patches are what the standards make of one grey and five colours, of a screen whose white has 203
+/// nits.
+TEST_F(PictureColours, HdrFilmsLookLikeOrdinaryOnes)
+{
+    using Patches = std::vector<std::array<unsigned char, 3>>;
+    const Patches shown = {{117, 117, 117}, {160, 0, 0}, {0, 160, 0}, {0, 0, 160}, {148, 124, 97}};
+    const struct {
+        std::string transfer, primaries;
+        Patches patches;
+    } films[] = {
+        {"bt709", "bt709", shown},
+        {"arib-std-b67",
+         "bt2020",
+         {{111, 111, 111}, {132, 44, 21}, {87, 143, 45}, {38, 20, 163}, {131, 118, 93}}},
+        {"arib-std-b67",
+         "smpte432",
+         {{111, 111, 111}, {148, 30, 22}, {64, 146, 41}, {0, 0, 164}, {136, 117, 93}}},
+        {"smpte2084",
+         "bt2020",
+         {{105, 105, 105}, {110, 63, 40}, {95, 119, 67}, {55, 36, 118}, {113, 108, 97}}},
+        {"smpte2084",
+         "smpte432",
+         {{105, 105, 105}, {116, 51, 41}, {81, 120, 64}, {0, 0, 119}, {115, 108, 97}}},
+    };
+    for (const auto& [transfer, primaries, patches] : films) {
+        SCOPED_TRACE(transfer + " " + primaries);
+        home.Put("patches", std::string(reinterpret_cast<const char*>(patches.data()), 3 * patches.size()));
+        const std::string path = home / "film.mkv";
+        const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt rgb24 -s 5x1 -i " +
+                                    (home / "patches") + " -frames:v 1 -c:v ffv1 -pix_fmt bgr0 -color_trc " +
+                                    transfer + " -color_primaries " + primaries + " -y " + path;
+        ASSERT_EQ(std::system(command.c_str()), 0);
+        Open(path);
+        const auto expect = [&](const std::string& colourSpace, const Patches& expected) {
+            item.ocioColourSpace = colourSpace;
+            const Bitmap painted = Paint();
+            for (size_t patch = 0; patch < expected.size(); ++patch) {
+                const auto [red, green, blue] = expected[patch];
+                EXPECT_LE(
+                    GetDistance(GetPixel(painted, int(patch), 0), {float(red), float(green), float(blue)}),
+                    10)
+                    << colourSpace << ", patch " << patch;
+            }
+        };
+        LoadStartConfig(ocio);
+        expect("sRGB", shown);
+        expect("raw", patches);
+        ASSERT_EQ(ocio.LoadConfig(config), "");
+        expect("sRGB", patches); // which the user's own configuration does not know
+    }
+}
+
 TEST_F(PictureColours, AnItemsLookTakesThePlaceOfTheViews)
 {
     OpenChart(sceneLevels);
