@@ -248,7 +248,8 @@ public:
     /// Adds them now. False: some are still to come, and the user does not want to wait for them.
     bool FinishOpening();
     /// The same, and waits for the numbers that the server gives to new items: only then their notes and
-    /// drawings are in the session. A silent server is waited for three seconds.
+    /// drawings are in the session. A silent server is waited for three seconds. While a room is being
+    /// entered the user is told to try again later: its notes are still to come.
     bool AwaitItems();
     /// Adds them now, but does not wait until films that may be copies of the session's were compared with
     /// them: that can take minutes.

@@ -12,6 +12,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionFileOpening.h"
 #include "common/operations/SessionOperations.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
@@ -41,7 +42,15 @@ bool SessionOperations::FinishOpening()
 bool SessionOperations::AwaitItems()
 {
     using namespace std::chrono_literals;
-    if (!FinishOpening())
+    const bool isOpened = FinishOpening();
+    const SessionPhase phase = State().phase;
+    if (phase == SessionPhase::Entering || phase == SessionPhase::Replaying ||
+        (!isOpened && !State().IsSessionActive())) {
+        controller.GetStatusText().SetStatusText("Please try again once the session has been entered.",
+                                                 {128, 0, 0});
+        return false;
+    }
+    if (!isOpened)
         return false;
     const OrderedMovieList& playList = State().playList;
     const auto areThere = [&] {

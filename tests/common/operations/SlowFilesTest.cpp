@@ -455,6 +455,8 @@ TEST_F(SlowFiles, NobodyWaitsUntilTheFilmsOfASessionFileWereComparedWithThoseOfT
         GetWholeFileHash(home / name);
     RunQueue();
     EXPECT_TRUE(operations.IsOpeningSessionFile()) << "nobody would hear of what joins now";
+    EXPECT_EQ(ExportNotesOnlyPDF(controller), "");
+    EXPECT_EQ(view.status, "Please try again once the session has been entered.");
     Say("REPLAY_STOP_V13", "me");
     ASSERT_TRUE(WaitFor([&] { return !operations.IsOpeningSessionFile(); }));
     EXPECT_EQ(state.GetDisplayStore()->GetMovieMarkerText(0), "from the copy");
