@@ -31,7 +31,11 @@ bool IsBuiltIn(const std::string& path)
 
 } // namespace
 
-PictureCache::PictureCache(std::function<EncryptionKeys()> getKeys) : getKeys(std::move(getKeys)) {}
+PictureCache::PictureCache(std::function<EncryptionKeys()> getKeys,
+                           std::function<void(const std::string& path)> onMissing)
+    : getKeys(std::move(getKeys)), onMissing(std::move(onMissing))
+{
+}
 
 PictureCache::~PictureCache()
 {
@@ -60,8 +64,11 @@ wxBitmap PictureCache::Get(const std::string& path, const wxSize& size, Mode mod
     auto found = entries.find(path);
     if (found == entries.end()) {
         Entry entry = path.empty() ? Entry() : Load(path);
-        if (!entry.source.IsOk())
+        if (!entry.source.IsOk()) {
+            if (onMissing && !path.empty())
+                onMissing(path);
             return wxBitmap();
+        }
         found = entries.emplace(path, std::move(entry)).first;
     }
     Entry& entry = found->second;

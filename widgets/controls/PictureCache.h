@@ -18,8 +18,10 @@
 class PictureCache
 {
 public:
-    /// Encrypted pictures are deciphered in memory with these.
-    explicit PictureCache(std::function<EncryptionKeys()> getKeys);
+    /// Encrypted pictures are deciphered in memory with these keys. `onMissing` is told which file was asked
+    /// for and is not there.
+    explicit PictureCache(std::function<EncryptionKeys()> getKeys,
+                          std::function<void(const std::string& path)> onMissing = {});
     ~PictureCache();
     PictureCache(const PictureCache&) = delete;
     PictureCache& operator=(const PictureCache&) = delete;
@@ -49,5 +51,6 @@ private:
     static void DeleteFile(const std::string& path);
 
     const std::function<EncryptionKeys()> getKeys;
+    const std::function<void(const std::string& path)> onMissing;
     std::map<std::string, Entry> entries;
 };

@@ -26,7 +26,7 @@ bool IsLargeFilmBusy()
     return std::chrono::steady_clock::now() < busyUntil.load();
 }
 
-/// The frame of the thumbnail whose turn it is.
+/// The frame of the large film whose turn it is.
 struct AwaitedFrame {
     std::string filmPath;
     int index = -1;
@@ -40,10 +40,12 @@ Guarded<AwaitedFrame>& GetAwaited()
     return awaited;
 }
 
-/// From the player, or decoded while nothing plays. Nothing when it cannot be decoded.
+/// Of a large film from the player, or decoded while no such film plays. Nothing when it cannot be decoded.
 MovieFrame FetchFrame(MovieReader& film, const std::string& path)
 {
     const int index = GetThumbnailFrameIndex(film);
+    if (!film.IsLarge())
+        return film.Glimpse(index, IsReadingLeft);
     *GetAwaited().Lock() = {path, index};
     MovieFrame frame;
     for (bool gaveWay = true; gaveWay && !frame && !IsReadingLeft();) {
@@ -80,12 +82,20 @@ void LateThumbnails::GiveWay(std::chrono::milliseconds time)
 
 LateThumbnails::LateThumbnails(std::function<void()> onWritten) : onWritten(std::move(onWritten)) {}
 
-void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbnailPath)
+void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbnailPath, bool isLarge)
 {
-    GiveWay(); // the film was only just added, and is mostly opened next
+    if (isLarge)
+        GiveWay(); // the film was only just added, and is mostly opened next
     const std::lock_guard guard(lock);
-    wanted[thumbnailPath] = ++lastNumber;
-    jobs.Add([this, order = Order{filmPath, thumbnailPath, lastNumber}] { Write(order); });
+    wanted[thumbnailPath] = {filmPath, thumbnailPath, isLarge, ++lastNumber, {}};
+    (isLarge ? largeFilms : films).Add([this, isLarge] { WriteNext(isLarge); });
+}
+
+void LateThumbnails::Hurry(const std::string& thumbnailPath)
+{
+    const std::lock_guard guard(lock);
+    if (const auto found = wanted.find(thumbnailPath); found != wanted.end())
+        found->second.lookedFor = std::chrono::steady_clock::now();
 }
 
 void LateThumbnails::Cancel(const std::string& thumbnailPath)
@@ -97,22 +107,43 @@ void LateThumbnails::Cancel(const std::string& thumbnailPath)
 bool LateThumbnails::IsWanted(const Order& order) const
 {
     const auto found = wanted.find(order.thumbnailPath);
-    return found != wanted.end() && found->second == order.number && !JobQueue::AreStopping();
+    return found != wanted.end() && found->second.number == order.number && !JobQueue::AreStopping();
 }
 
-void LateThumbnails::Write(const Order& order)
+/// A list looks for the pictures of all its visible rows whenever it is painted. The oldest of these comes
+/// first.
+std::optional<LateThumbnails::Order> LateThumbnails::Choose(bool isLarge)
 {
+    constexpr auto onePainting = 200ms;
+    const std::lock_guard guard(lock);
+    std::chrono::steady_clock::time_point last;
+    for (const auto& [path, order] : wanted)
+        if (order.isLarge == isLarge)
+            last = std::max(last, order.lookedFor);
+    const Order* best = nullptr;
+    for (const auto& [path, order] : wanted)
+        if (order.isLarge == isLarge && order.lookedFor + onePainting > last &&
+            (!best || order.number < best->number))
+            best = &order;
+    return best ? std::optional(*best) : std::nullopt;
+}
+
+void LateThumbnails::WriteNext(bool isLarge)
+{
+    const std::optional<Order> order = Choose(isLarge);
+    if (!order) // cancelled
+        return;
     const auto cancelled = [&] {
         const std::lock_guard guard(lock);
-        return !IsWanted(order);
+        return !IsWanted(*order);
     };
-    const auto read = [path = order.filmPath] { return ReadThumbnail(path); };
-    const std::optional<MediaFrameBuffer> pixels = ReadUnlessSilent({order.filmPath}, read, cancelled);
+    const auto read = [path = order->filmPath] { return ReadThumbnail(path); };
+    const std::optional<MediaFrameBuffer> pixels = ReadUnlessSilent({order->filmPath}, read, cancelled);
 
     const std::lock_guard guard(lock);
-    if (!pixels || !IsWanted(order))
+    if (!IsWanted(*order))
         return;
-    wanted.erase(order.thumbnailPath);
-    if (WriteBorderedThumbnail(*pixels, order.thumbnailPath, {}) && onWritten)
+    wanted.erase(order->thumbnailPath);
+    if (pixels && WriteBorderedThumbnail(*pixels, order->thumbnailPath, {}) && onWritten)
         RunLater(onWritten);
 }

@@ -7,19 +7,23 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <optional>
 #include <string>
 
 struct MovieFrame;
 
-/// Writes the thumbnails of large films one after another, while their items are in use already: decoding up
-/// to the thumbnail's frame takes longer than everything else before the first picture. Any thread.
+/// Writes the thumbnails of films one after another, while their items are in use already: decoding up to the
+/// thumbnail's frame takes longer than everything else that is done for a new item. Any thread.
 class LateThumbnails
 {
 public:
     /// `onWritten` is called on the GUI thread after each thumbnail, also when this object is gone by then.
     explicit LateThumbnails(std::function<void()> onWritten);
 
-    void Add(const std::string& filmPath, const std::string& thumbnailPath);
+    /// Those of large films wait while one plays, and keep no others waiting.
+    void Add(const std::string& filmPath, const std::string& thumbnailPath, bool isLarge);
+    /// Somebody would see it now: it comes before those that nobody has looked for since.
+    void Hurry(const std::string& thumbnailPath);
     /// What is on its way to this path does not get there.
     void Cancel(const std::string& thumbnailPath);
 
@@ -33,14 +37,17 @@ private:
     struct Order {
         std::string filmPath;
         std::string thumbnailPath;
-        uint64_t number;
+        bool isLarge = false;
+        uint64_t number = 0;
+        std::chrono::steady_clock::time_point lookedFor;
     };
-    void Write(const Order& order);
+    std::optional<Order> Choose(bool isLarge);
+    void WriteNext(bool isLarge);
     bool IsWanted(const Order& order) const; ///< with the lock held
 
     const std::function<void()> onWritten;
-    std::mutex lock;                        ///< guards the orders, and is held while a file is written
-    std::map<std::string, uint64_t> wanted; ///< the number of the newest order for each thumbnail
+    std::mutex lock;                     ///< guards the orders, and is held while a file is written
+    std::map<std::string, Order> wanted; ///< the newest order for each thumbnail
     uint64_t lastNumber = 0;
-    JobQueue jobs{1}; ///< last, so that a running job ends before the other members
+    JobQueue films{1}, largeFilms{1}; ///< last, so that running jobs end before the other members
 };

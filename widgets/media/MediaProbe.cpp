@@ -5,7 +5,7 @@
 #include "common/session/MovieListEntry.h"
 #include "widgets/media/MakeMedia.h"
 #include "widgets/media/MediaBase.h"
-#include "widgets/media/MovieProbe.h"
+#include "widgets/media/MovieReader.h"
 
 #include <cstdio>
 
@@ -75,9 +75,14 @@ bool MediaProbe::Probe(const std::string& path, MovieListEntry& item)
     writer = number;
     lateThumbnails.Cancel(thumbnailPath);
     std::rename(ownPath.c_str(), thumbnailPath.c_str());
-    if (GetsLateThumbnail(item) && !thumbnailPath.empty())
-        lateThumbnails.Add(path, thumbnailPath);
+    if (item.mediaKind == MediaKind_Movie && !item.IsRefFile() && !thumbnailPath.empty())
+        lateThumbnails.Add(path, thumbnailPath, MovieReader::IsLarge(item.width, item.height));
     return true;
+}
+
+void MediaProbe::HurryThumbnail(const std::string& thumbnailPath)
+{
+    lateThumbnails.Hurry(thumbnailPath);
 }
 
 uint64_t MediaProbe::TakeNumber()

@@ -18,14 +18,15 @@ public:
     /// Gives the keys of the open session, for encrypted media. Called on any thread.
     using GetKeys = std::function<EncryptionKeys()>;
 
-    /// The thumbnail of a large film is written after its probe has returned. `onLateThumbnail` is then
-    /// called on the GUI thread.
+    /// The thumbnail of a film is written after its probe has returned. `onLateThumbnail` is then called on
+    /// the GUI thread.
     explicit MediaProbe(GetKeys getKeys, std::function<void()> onLateThumbnail = {});
     ~MediaProbe() override;
 
     /// Several threads may probe files for one item: the thumbnail is that of the one
     /// that began last.
     bool Probe(const std::string& path, MovieListEntry& item) override;
+    void HurryThumbnail(const std::string& thumbnailPath) override;
 
 private:
     uint64_t TakeNumber();

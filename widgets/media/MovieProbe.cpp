@@ -12,14 +12,15 @@
 #include <algorithm>
 #include <cmath>
 
+/// Writes no thumbnail: LateThumbnails does. Not so for an encrypted film, which would have to be deciphered
+/// into memory once more.
 bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
 {
     // A decoding thread for each processor takes longer to start than one needs for a frame.
     MovieReader film(IsEncrypted() ? 0 : 1);
     if (!film.Open(path, GetKeys()))
         return false;
-    const bool isLate = film.IsLarge() && !IsEncrypted();
-    if (!isLate && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
+    if (IsEncrypted() && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
         return false;
     DescribeFilm(film, path, entry);
     return true;
@@ -53,12 +54,6 @@ void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListE
     for (int frame = 0; frame < entry.totalFrames; ++frame)
         times[static_cast<size_t>(frame)] = std::llround(reader.GetFrameTime(frame));
     entry.frameTimes = std::move(times);
-}
-
-bool GetsLateThumbnail(const MovieListEntry& entry)
-{
-    return entry.mediaKind == MediaKind_Movie && !entry.IsRefFile() &&
-           MovieReader::IsLarge(entry.width, entry.height);
 }
 
 int GetThumbnailFrameIndex(const MovieReader& reader)

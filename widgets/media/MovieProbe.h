@@ -14,10 +14,6 @@ struct MovieListEntry;
 /// Writes into the item what the file is.
 void DescribeFilm(const MovieReader& reader, const std::string& path, MovieListEntry& entry);
 
-/// Probing a large film writes no thumbnail: LateThumbnails does. Not so for an encrypted film, which
-/// would have to be deciphered into memory once more.
-bool GetsLateThumbnail(const MovieListEntry& entry);
-
 /// The frame near the beginning that stands for the film.
 int GetThumbnailFrameIndex(const MovieReader& reader);
 /// A frame of that film, perhaps made smaller. Empty without a frame.

@@ -693,8 +693,6 @@ MovieFrame MovieReader::DecodeTo(int frame, const std::function<bool()>& cancell
 
 MovieFrame MovieReader::Glimpse(int frame, const std::function<bool()>& cancelled)
 {
-    if (!IsLarge())
-        return Seek(frame, cancelled);
     if (!decoder->codec && !OpenDecoder())
         return {};
     decoder->codec->skip_loop_filter = AVDISCARD_ALL;
@@ -722,7 +720,7 @@ MovieFrame MovieReader::Seek(int frame, const std::function<bool()>& cancelled,
         return found;
     if (!decoder->codec && !OpenDecoder())
         return {};
-    decoder->keep = static_cast<size_t>(CountKept());
+    decoder->keep = decoder->finalStamp ? 1 : static_cast<size_t>(CountKept());
 
     // Only the first attempt leaves out frames that no other needs. When the frame is not among those that
     // come, the nearest one is looked for. After a jump, a film that refreshes its picture bit by bit gives

@@ -76,7 +76,7 @@ public:
     /// way: all of them where that is short and many frames lie before it, which take long to decode.
     MovieFrame Seek(int frame, const std::function<bool()>& cancelled = {},
                     const std::function<void(const MovieFrame&)>& passed = {});
-    /// As Seek, for a thumbnail: a large frame is decoded in haste and is not exact in every pixel.
+    /// As Seek, for a thumbnail: the frame is decoded in haste and is not exact in every pixel.
     MovieFrame Glimpse(int frame, const std::function<bool()>& cancelled = {});
     /// The first frame without the wait until each decoding thread has begun on a frame of its own. Only a
     /// Seek may follow.

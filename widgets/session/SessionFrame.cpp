@@ -13,6 +13,7 @@
 #include "common/operations/StatusTextOperations.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/protocol/SignalCentre.h"
+#include "common/session/IMediaProbe.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/LatinKey.h"
@@ -61,7 +62,10 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     : wxFrame(nullptr, wxID_ANY, L"Quorvane", wxDefaultPosition, wxSize(1280, 800)),
       SessionControllerContainer(controller),
       thumbnails(std::make_unique<PictureCache>(
-          [state = controller->GetState()] { return state->encryptionKeys.Copy(); })),
+          [state = controller->GetState()] { return state->encryptionKeys.Copy(); },
+          [&probe = controller->GetServices().probe](const std::string& path) {
+              probe.HurryThumbnail(path);
+          })),
       widgetsSessionState(std::make_unique<WidgetsSessionState>(*this)),
       loginLoop(std::make_unique<LoginLoop>(*this)), heldKey(std::make_unique<HeldKey>()),
       view360Question(std::make_unique<View360Question>(*this))

@@ -7,6 +7,8 @@
 #include "tests/support/ThreadSanitizer.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/ImageFile.h"
+#include "widgets/media/MovieProbe.h"
+#include "widgets/media/MovieReader.h"
 #include "widgets/media/PlaybackClock.h"
 
 #include <FreeImage.h>
@@ -500,7 +502,8 @@ TEST_F(Playback, ThumbnailsHaveOneSize)
     ASSERT_TRUE(MakeFilm(home / "plain.mp4", {.frames = 30}));
     ASSERT_TRUE(EncryptFile(keys, home / "plain.mp4", home / "secret.mp4"));
     entry.thumbnailPath = home / "thumbnail.png";
-    ASSERT_TRUE(MediaFFMpeg().Probe(home / "plain.mp4", entry));
+    MovieReader plain;
+    ASSERT_TRUE(plain.Open(home / "plain.mp4", {}) && WriteFilmThumbnail(plain, entry.thumbnailPath, {}));
     const Image picture = LoadImageFile(entry.thumbnailPath).bitmap;
     ASSERT_TRUE(picture);
     MediaFrameBuffer buffer = MakeFrameBuffer({FreeImage_Clone(picture.get()), ImageDeleter()});

@@ -16,6 +16,7 @@
 #include "widgets/media/MovieProbe.h"
 #include "widgets/media/MovieReader.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <cstring>
@@ -23,6 +24,7 @@
 #include <future>
 #include <random>
 #include <thread>
+#include <vector>
 
 #include <dlfcn.h>
 #include <sys/stat.h>
@@ -90,7 +92,7 @@ TEST_F(Probing, TellsWhatAFileIs)
         int kind, width, height, frames;
         const char* thumbnail;
     } cases[] = {
-        {"film.mov", "", MediaKind_Movie, filmWidth, filmHeight, 10, "256x144"},
+        {"film.mov", "", MediaKind_Movie, filmWidth, filmHeight, 10},
         {"still.png", "", MediaKind_Image, 320, 200, 1, "256x160"},
         {"shot.0007.png", "", MediaKind_ImageSequence, 64, 32, 3, "64x32"},
         {"shot.0009.png", "", MediaKind_Image, 64, 32, 1, "64x32"}, // no other one follows
@@ -104,7 +106,9 @@ TEST_F(Probing, TellsWhatAFileIs)
         EXPECT_EQ(item.width, test.width) << test.name;
         EXPECT_EQ(item.height, test.height) << test.name;
         EXPECT_EQ(item.totalFrames, test.frames) << test.name;
-        EXPECT_EQ(GetThumbnailSize(item, {}), test.thumbnail) << test.name;
+        if (test.kind != MediaKind_Movie) { // that of a film follows later
+            EXPECT_EQ(GetThumbnailSize(item, {}), test.thumbnail) << test.name;
+        }
         EXPECT_EQ(item.fileSize, test.kind == MediaKind_ImageSequence ? 0 : GetFileSize(home / test.name))
             << test.name;
     }
@@ -251,7 +255,7 @@ TEST_F(Probing, KnowsEncryptedMediaOnlyInItsSession)
     EXPECT_EQ(Probe("text", sessionKeys).mediaKind, MediaKind_Unknown);
 }
 
-TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
+TEST_F(Probing, TheThumbnailOfAFilmFollowsItsProbe)
 {
     const std::string large = home / "large.mp4";
     ASSERT_TRUE(MakeFilm(large, {.frames = 8,
@@ -303,10 +307,17 @@ TEST_F(Probing, TheThumbnailOfALargeFilmFollowsItsProbe)
     ASSERT_TRUE(WriteFilmThumbnail(interrupted, home / "interrupted.png", {}));
     EXPECT_EQ(ReadWholeFile(home / "interrupted.png"), ReadWholeFile(home / "expected.png"));
 
-    // While the film plays on and on, the thumbnail can only come from the player.
+    // While the film plays on and on, the thumbnail can only come from the player. Small films do not wait.
     const MovieFrame played = film.Seek(5);
     LateThumbnails::GiveWay();
     ASSERT_TRUE(probeFor("large.mp4", "offered.png"));
+    ASSERT_TRUE(probeFor("film.mov", "small.png"));
+    for (int turn = 0; turn < 3000 && !FileExists(home / "small.png"); ++turn) {
+        LateThumbnails::GiveWay();
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    }
+    EXPECT_EQ(GetThumbnailSize(item, {}), "256x144");
+    EXPECT_FALSE(FileExists(home / "offered.png"));
     for (int turn = 0; turn < 3000 && !FileExists(home / "offered.png"); ++turn) {
         LateThumbnails::GiveWay();
         LateThumbnails::Offer(large, played);
@@ -320,11 +331,32 @@ TEST_F(Probing, AFilmOnASilentDiskKeepsNoOtherFromItsLateThumbnail)
     std::filesystem::copy_file(home / "film.mov", home / "far.mov");
     isFarFilmAway = true;
     LateThumbnails thumbnails({});
-    thumbnails.Add(home / "far.mov", home / "far.png");
-    thumbnails.Add(home / "film.mov", home / "near.png");
+    thumbnails.Add(home / "far.mov", home / "far.png", false);
+    thumbnails.Add(home / "film.mov", home / "near.png", false);
     EXPECT_TRUE(
         GuiQueue::RunUntil([this] { return FileExists(home / "near.png"); }, std::chrono::seconds(60)));
     isFarFilmAway = false;
+}
+
+TEST_F(Probing, TheThumbnailsThatSomebodyLooksForComeFirst)
+{
+    std::filesystem::copy_file(home / "film.mov", home / "far.mov");
+    isFarFilmAway = true; // until all are asked for
+    LateThumbnails thumbnails({});
+    thumbnails.Add(home / "far.mov", home / "far.png", false);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    const std::vector<std::string> paths = {home / "0.png", home / "1.png", home / "2.png", home / "3.png"};
+    for (const std::string& path : paths)
+        thumbnails.Add(home / "film.mov", path, false);
+    for (const int seen : {3, 2})
+        thumbnails.Hurry(paths[seen]);
+    isFarFilmAway = false;
+    const auto isDone = [&] { return std::ranges::all_of(paths, FileExists); };
+    ASSERT_TRUE(GuiQueue::RunUntil(isDone, std::chrono::seconds(60)));
+    std::vector<int> order = {0, 1, 2, 3};
+    std::ranges::stable_sort(order, {},
+                             [&](int each) { return std::filesystem::last_write_time(paths[each]); });
+    EXPECT_EQ(order, (std::vector<int>{2, 3, 0, 1}));
 }
 
 TEST_F(Probing, ASlowFileKeepsNobodyWaitingAndTheFileOfTheLaterProbeHasTheThumbnail)

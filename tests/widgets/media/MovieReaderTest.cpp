@@ -73,6 +73,12 @@ TEST_P(ExactFrames, TheFrameAskedForIsTheOneThatComes)
         for (int frame = last - 9; frame <= last; ++frame)
             expect(film.Read(frame), frame, "last ones");
     }
+    for (const int frame : {0, 24, count / 2, count - 1}) {
+        MovieReader thumbnail(1);
+        ASSERT_TRUE(thumbnail.Open(path, {}));
+        expect(thumbnail.Glimpse(frame), frame, "glimpse");
+        expect(thumbnail.Seek(frame), frame, "after a glimpse");
+    }
 }
 
 /// As reviewers go: mostly a step back, sometimes a few forth, a jump, or a stretch that is played.
