@@ -122,7 +122,10 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
     if (const std::string text = controller.GetView().DescribeTrouble(); !text.empty())
         return {text, darkRed};
     // Of the current item the picture says so. Without the compared one, it looks as if nothing was compared.
-    if (!HasUserLocatedMovie(state, state.ownUserId.Copy(), GetComparedItem(state)))
+    // As long as both are missing, nobody has looked for the compared one, and it may well be here.
+    const std::string ownUserId = state.ownUserId.Copy();
+    if (HasUserLocatedMovie(state, ownUserId, state.currentMovieIndex) &&
+        !HasUserLocatedMovie(state, ownUserId, GetComparedItem(state)))
         return {"You are missing the media file that this one is compared with.", darkRed};
     int missing = 0;
     for (const MovieIndex movie : shown)

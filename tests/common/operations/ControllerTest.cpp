@@ -315,6 +315,9 @@ TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
     EXPECT_EQ(view.status, "");
     Say("MOVIE_UNLOCATED;1", "me");
     EXPECT_EQ(view.status, "You are missing the media file that this one is compared with.");
+    Say("MOVIE_UNLOCATED;0", "me");
+    EXPECT_EQ(view.status, "One participant has not located this media file.")
+        << "nobody has looked for the compared film yet";
 }
 
 TEST_F(Controller, TellsThatSomebodyLacksAFilmOfTheSequence)
