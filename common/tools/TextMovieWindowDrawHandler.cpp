@@ -47,12 +47,15 @@ void TextMovieWindowDrawHandler::PutCaret(SessionController& controller, const T
     });
 }
 
+/// At the right and the lower edge the smallest text box still lies in the picture.
 QVBox2<float> TextMovieWindowDrawHandler::MakeBox(QVPoint<float> corner, QVPoint<float> opposite) const
 {
-    const float left = std::min(corner.x, opposite.x);
-    const float top = std::max(corner.y, opposite.y);
-    return {left, top, std::max({corner.x, opposite.x, left + smallestTextBox / GetPicture().size.x}),
-            std::min({corner.y, opposite.y, top - smallestTextBox / GetPicture().size.y})};
+    const float width = smallestTextBox / GetPicture().size.x;
+    const float height = smallestTextBox / GetPicture().size.y;
+    const float left = std::min({corner.x, opposite.x, 1 - width});
+    const float top = std::max({corner.y, opposite.y, height});
+    return {left, top, std::max({corner.x, opposite.x, left + width}),
+            std::min({corner.y, opposite.y, top - height})};
 }
 
 void TextMovieWindowDrawHandler::AddTextBox(SessionController& controller, QVPoint<float> corner)
@@ -117,9 +120,8 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
 
 ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& controller, const ToolPoint& point)
 {
-    // The press has ended a text, or was beside the picture: here comes the next one.
-    const bool isOnPicture = IsInPicture(last) || IsInPicture(point.shown);
-    if (hit.part == TextBoxPart::None && isOnPicture && !IsClick(last, point.shown)) {
+    // The press has ended a text, or was beside the picture: here comes the next one, at the edge if need be.
+    if (hit.part == TextBoxPart::None && !IsClick(last, point.shown)) {
         last = MoveIntoPicture(last);
         AddTextBox(controller, last);
     }

@@ -346,24 +346,37 @@ TEST_F(Tools, ADragBesideATextBeginsTheNext)
     EXPECT_FALSE(Find<TextDisplayEntry>(2));
 }
 
-/// Around an upright panel there is more black than picture. Without a text box, the letters that follow
-/// would be shortcuts for everybody.
+/// Around an upright panel, and above and below a comparison, there is much black. Without a text box, the
+/// letters that follow would be shortcuts for everybody.
 TEST_F(Tools, ADragFromBesideThePictureBeginsATextAtItsEdge)
 {
-    SetLook({.window = {2400, 900}}); // black on both sides
-    const auto drag = [this](QVPoint<float> from, QVPoint<float> to) {
+    const struct {
+        PixelSize window;
+        QVPoint<float> from, to;
+        QVBox2<float> box; // in pixels of the picture, from its lower left corner
+    } cases[] = {
+        {{2400, 900}, {100, 300}, {700, 400}, {0, 600, 300, 500}},
+        {{2400, 900}, {100, 300}, {200, 400}, {0, 600, 49, 500}},
+        {{2400, 900}, {2100, 300}, {2300, 400}, {1551, 600, 1600, 500}},
+        {{1600, 1200}, {300, 20}, {700, 100}, {300, 900, 700, 851}},
+        {{1600, 1200}, {300, 1100}, {700, 1180}, {300, 49, 700, 0}},
+    };
+    for (const auto& [window, from, to, expected] : cases) {
+        SCOPED_TRACE(testing::Message() << from.x << ", " << from.y);
+        SetLook({.window = window});
         text.OnMouseDown(controller, At(from));
         text.OnMouseDrag(controller, At(to));
         text.OnMouseUp(controller, At(to));
-    };
-    drag({100, 300}, {200, 400});
-    EXPECT_FALSE(Find<TextDisplayEntry>(0)) << "nobody would see it";
-    drag({100, 300}, {700, 400});
-    const auto* const box = Find<TextDisplayEntry>(0);
-    ASSERT_TRUE(box);
-    EXPECT_EQ(typing, box->objectId);
-    EXPECT_NEAR(box->box.x1, 0, 0.001);
-    EXPECT_NEAR(box->box.x2 * 1600, 300, 1);
+        const auto* const box = Find<TextDisplayEntry>(0);
+        ASSERT_TRUE(box);
+        EXPECT_EQ(typing, box->objectId);
+        EXPECT_NEAR(box->box.x1 * 1600, expected.x1, 1);
+        EXPECT_NEAR(box->box.y1 * 900, expected.y1, 1);
+        EXPECT_NEAR(box->box.x2 * 1600, expected.x2, 1);
+        EXPECT_NEAR(box->box.y2 * 900, expected.y2, 1);
+        StopTyping();
+        state.EraseAllDrawingsOnFrame(0, 5);
+    }
 }
 
 TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
