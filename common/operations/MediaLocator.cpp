@@ -75,6 +75,7 @@ void MediaLocator::TakeProbedFile(MovieListEntry& item, const MovieListEntry& pr
     item.codecName = probed.codecName;
     item.startTimecode = probed.startTimecode;
     item.hasEvenSound = probed.hasEvenSound;
+    item.isCutOff = probed.isCutOff;
     item.frameTimes = probed.frameTimes;
     item.thumbnailPath = probed.thumbnailPath;
     if (item.inFrame == -1 && item.outFrame == -1 && probed.outFrame != -1) {
@@ -279,12 +280,15 @@ std::optional<MovieListEntry> MediaLocator::ProbeAtItsPlace(const MovieListEntry
                                                             const MediaContent& content) const
 {
     const std::string& path = item.missingFilePath;
+    const bool isNew = IsRenderedAgain(item, content);
     MovieListEntry file = item;
     file.copy = {content};
-    if (IsRenderedAgain(item, content)) // an image sequence may have more frames, most of them still to come
+    if (isNew) // an image sequence may have more frames, most of them still to come
         file.remoteInfo.totalFrames =
             item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
-    return Probe(file, path) ? std::optional(std::move(file)) : std::nullopt;
+    if (!Probe(file, path) || (isNew && file.isCutOff)) // nobody knows yet what it will be
+        return {};
+    return file;
 }
 
 bool MediaLocator::HasAnnouncedShape(const MovieListEntry& item) const
@@ -325,16 +329,6 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
     return isKnown ? chosen : AskAboutContent(item, chosen);
 }
 
-/// A download or copy that broke off often tells the duration of the whole film. Sound that goes on after the
-/// last frame tells nothing when there are as many frames as before.
-static bool BreaksOff(const MovieListEntry& film, const MovieListEntry& item)
-{
-    const std::vector<int64_t>& times = film.frameTimes;
-    const int second = film.durationScale;
-    return film.IsMovie() && film.totalFrames < item.GetWholeFrameCount() && !times.empty() &&
-           film.duration - times.back() > second;
-}
-
 /// Only the user knows whether it is a proxy, or has been rendered again on a shared disk that has another
 /// path here.
 std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry& item,
@@ -344,7 +338,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     // The former one may have been downloaded again since, which makes its file the newer one.
     const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) &&
                           !chosen.copy.age.IsBefore(item.age) && !item.HadContent(chosen.copy) &&
-                          !BreaksOff(chosen, item) && MayChangePlaylist(*controller.GetState());
+                          !chosen.isCutOff && MayChangePlaylist(*controller.GetState());
     const DifferentContent answer =
         controller.GetView().Prompts().ConfirmDifferentContent(item, false, mayBeNew);
     if (answer == DifferentContent::Refused)

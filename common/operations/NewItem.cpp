@@ -126,7 +126,13 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
         return mayBeMissing;
     }
     MediaInfo info;
-    if (item.GetMediaInfo(probe, item.fullPathFileName, info)) {
+    const MovieListEntry unread = item;
+    const bool isPlayable = item.GetMediaInfo(probe, item.fullPathFileName, info);
+    const std::string saved = GetSavedCopy(options).hash;
+    const bool isHalfCopied = item.isCutOff && !saved.empty() && item.copy.hash != saved;
+    if (options.annotations && isHalfCopied) {
+        item = unread; // it would count as a new rendering
+    } else if (isPlayable) {
         if (item.HasDifferingMedia()) { // the range is that of the others' pictures, which may be more
             item.inFrame = options.inFrame;
             item.outFrame = options.outFrame;

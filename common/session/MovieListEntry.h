@@ -93,6 +93,7 @@ struct MovieListEntry {
     std::string codecName;
     std::string startTimecode;      ///< that the file gives its first frame; empty: none
     bool hasEvenSound = false;      ///< each second of it takes the same room, whatever is heard
+    bool isCutOff = false;          ///< a film that tells of more than was copied
     SharedList<int64_t> frameTimes; ///< in units of durationScale; filled when the media is opened
     bool rebuildFrameTimes = false; ///< when the media is opened next
 

@@ -108,11 +108,7 @@ public:
         if (std::sscanf(content.c_str(), "%d %d %d of %d", &found.width, &found.height, &found.totalFrames,
                         &told) < 3)
             return false;
-        if (told > 0) {
-            found.durationScale = 24;
-            found.duration = told;
-            found.frameTimes = std::vector<int64_t>{found.totalFrames - 1};
-        }
+        found.isCutOff = told > found.totalFrames;
         found.mediaKind = MediaKind_Movie;
         item = found;
         return true;

@@ -8,6 +8,7 @@
 
 extern "C" {
 #include <libavutil/display.h>
+#include <libavutil/intreadwrite.h>
 }
 
 #include <algorithm>
@@ -37,16 +38,36 @@ static bool IsFilmFormat(const AVInputFormat& input)
     return std::ranges::find(others, input.name) == std::end(others);
 }
 
+static std::string ReadStart(AVIOContext& file, size_t length)
+{
+    std::string start(length, '\0');
+    const int64_t place = avio_tell(&file);
+    avio_seek(&file, 0, SEEK_SET);
+    avio_read(&file, reinterpret_cast<unsigned char*>(start.data()), static_cast<int>(length));
+    avio_seek(&file, place, SEEK_SET);
+    return start;
+}
+
 /// FFmpeg also finds films in the middle of a ZIP or TAR file.
 static bool IsArchive(AVIOContext& file)
 {
-    std::array<char, 262> start{};
-    const int64_t place = avio_tell(&file);
-    avio_seek(&file, 0, SEEK_SET);
-    avio_read(&file, reinterpret_cast<unsigned char*>(start.data()), start.size());
-    avio_seek(&file, place, SEEK_SET);
-    const std::string_view text(start.data(), start.size());
-    return text.starts_with("PK\3\4") || text.ends_with("ustar");
+    constexpr size_t endOfTarMark = 262;
+    const std::string start = ReadStart(file, endOfTarMark);
+    return start.starts_with("PK\3\4") || start.ends_with("ustar");
+}
+
+/// Of a Matroska film, which begins with its length. 0 when it was not known yet.
+static int64_t ReadToldSize(AVIOContext& file)
+{
+    constexpr std::string_view mark("\x18\x53\x80\x67\x01", 5); // of a length in the seven bytes behind it
+    constexpr size_t lengthSize = 7;
+    constexpr uint64_t unknown = 0xff'ffff'ffff'ffff;
+    const std::string start = ReadStart(file, 256);
+    const size_t found = start.find(mark), content = found + mark.size() + lengthSize;
+    if (found == std::string::npos || content > start.size())
+        return 0;
+    const uint64_t length = AV_RB64(start.data() + content - sizeof(uint64_t)) & unknown;
+    return length == unknown ? 0 : static_cast<int64_t>(content + length);
 }
 
 /// These belong to the back-ends of single pictures, whatever the file is called.
@@ -229,6 +250,20 @@ double MovieFile::GetFrameRate() const
 int64_t MovieFile::GetDuration() const
 {
     return format->duration == AV_NOPTS_VALUE ? -1 : format->duration / 1000;
+}
+
+bool MovieFile::IsCutOff(int64_t lastStamp) const
+{
+    if (IsMxf()) { // it counts its pictures, and one at the end may be damaged
+        const auto second = static_cast<int64_t>(1 / av_q2d(picture->time_base));
+        return picture->duration != AV_NOPTS_VALUE && lastStamp + second < picture->duration;
+    }
+    if (!format->pb) // FFmpeg opens single pictures itself
+        return false;
+    const int count = avformat_index_get_entries_count(picture);
+    const AVIndexEntry* const last = count > 0 ? avformat_index_get_entry(picture, count - 1) : nullptr;
+    const int64_t told = std::max(last ? last->pos + last->size : 0, ReadToldSize(*format->pb));
+    return told > avio_size(format->pb);
 }
 
 bool MovieFile::ReadPacket(AVPacket& packet)

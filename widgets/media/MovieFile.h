@@ -42,6 +42,9 @@ public:
     int GetQuarterTurns() const;          ///< to the right, from 0 to 3, that bring the pictures upright
     double GetFrameRate() const;          ///< the nominal one
     int64_t GetDuration() const;          ///< milliseconds; -1 when the file does not tell
+    /// Its head tells of more than there is behind its last frame: it is still being copied, or the copying
+    /// broke off.
+    bool IsCutOff(int64_t lastStamp) const;
 
     /// The time of every frame. Films at a constant rate tell it by their table of contents; others are read
     /// through once. Moves the place of reading.

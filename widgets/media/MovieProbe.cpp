@@ -23,6 +23,7 @@ bool MediaFFMpeg::Probe(const std::string& path, MovieListEntry& entry)
     if (IsEncrypted() && !WriteFilmThumbnail(film, entry.thumbnailPath, GetKeys()))
         return false;
     DescribeFilm(film, path, entry);
+    entry.isCutOff = film.IsCutOff();
     return true;
 }
 

@@ -58,6 +58,7 @@ public:
     MovieFile& GetFile() { return file; }
     /// Milliseconds; -1 when the file does not tell.
     int64_t GetDuration() const { return file.GetDuration(); }
+    bool IsCutOff() const { return file.IsCutOff(stamps->back()); } ///< the rest of the file is not there
     double GetStartTime() const; ///< of the first frame, in the file's own time, in milliseconds
     int GetFrameCount() const { return static_cast<int>(stamps->size()); }
     double GetFrameRate() const;          ///< the nominal one; when the frames have another, that

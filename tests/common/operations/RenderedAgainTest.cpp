@@ -144,6 +144,21 @@ TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
     EXPECT_TRUE(WaitForNewMedia());
 }
 
+/// Everybody would get a shorter film, and lose it again.
+TEST_F(RenderedAgain, IsNotToldWhileOnlyAPartWasCopied)
+{
+    const std::string whole = fingerprint;
+    Render("64 48 60 of 168");
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
+    ASSERT_FALSE(controller.GetLocator().LocateMovie(0, {}, false));
+    EXPECT_EQ(Item(0).hash, whole);
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+    Render(after);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitForNewMedia());
+}
+
 TEST_F(RenderedAgain, IsFoundWhenItComesAfterTheRunningSearchHasPassedItsPlace)
 {
     Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";

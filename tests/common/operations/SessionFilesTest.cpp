@@ -748,6 +748,22 @@ TEST_F(SessionFiles, AnItemThatCannotBePlayedKeepsItsPathAndDrawings)
     openAndWrite();
 }
 
+TEST_F(SessionFiles, AFilmWhoseCopyingBrokeOffIsMissingUntilItIsWhole)
+{
+    const std::string path = home.Put("cut.mov", "64 48 96"), whole = ComputeFileFingerprint(path);
+    operations.AddMovies(path, {}, {});
+    ASSERT_TRUE(operations.SaveSession(home / "cut.qvj"));
+    home.Put("cut.mov", "64 48 60 of 96");
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "cut.qvj"), SessionFileResult::Read);
+    const auto getItem = [&] { return program.State().playList.GetEntry(0); };
+    EXPECT_EQ(getItem().fullPathFileName, "");
+    EXPECT_EQ(getItem().hash, whole);
+    home.Put("cut.mov", "64 48 96");
+    program.Operations().SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return getItem().fullPathFileName == path; }));
+}
+
 /// Somebody without the frames may add a note and pass the session on.
 TEST_F(SessionFiles, AnImageSequenceKeepsItsLengthAndRateWhereItIsMissing)
 {

@@ -181,6 +181,27 @@ TEST_F(Probing, TellsWhetherTheSoundOfAFilmAlwaysTakesTheSameRoom)
     }
 }
 
+TEST_F(Probing, TellsWhetherAFilmWasOnlyCopiedInPart)
+{
+    const std::string sound = "-f lavfi -t 12 -i sine ", h264 = "-c:v libx264 -preset ultrafast ";
+    const std::pair<std::string, std::string> cases[] = {{"a.mp4", h264 + "-movflags faststart"},
+                                                         {"a.mov", "-c:v prores_ks -movflags faststart"},
+                                                         {"a.mp4", h264 + "-movflags frag_keyframe"},
+                                                         {"a.mkv", h264},
+                                                         {"a.mxf", "-c:v mpeg2video -ar 48000"}};
+    for (const auto& [name, encoding] : cases) {
+        SCOPED_TRACE(name + " " + encoding);
+        ASSERT_TRUE(MakeFilm(
+            home / name,
+            {.frames = 192, .encoding = encoding, .filters = ",noise=alls=60:allf=t", .sound = sound}));
+        EXPECT_FALSE(Probe(name).isCutOff) << "its sound is longer";
+        std::filesystem::resize_file(home / name, std::filesystem::file_size(home / name) / 2);
+        const MovieListEntry part = Probe(name);
+        EXPECT_LT(part.totalFrames, 150);
+        EXPECT_TRUE(part.isCutOff);
+    }
+}
+
 TEST_F(Probing, ReadsTheTimecodeThatAFilmBeginsWith)
 {
     const std::tuple<const char*, const char*, const char*> cases[] = {
