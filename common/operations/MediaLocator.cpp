@@ -344,8 +344,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     if (answer == DifferentContent::Refused)
         return {};
     const std::optional<MovieListEntry> now = FindItem(item.movieIndex);
-    const bool isAsBefore =
-        now && now->fullPathFileName.empty() && now->GetContent().IsSameAs(item.GetContent());
+    const bool isAsBefore = now && now->LacksMedia() && now->GetContent().IsSameAs(item.GetContent());
     if (answer == DifferentContent::OnlyForThisUser || !isAsBefore)
         return chosen;
     ExpectRendering(item.movieIndex, path);
@@ -490,13 +489,21 @@ void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double pa
 
 bool MediaLocator::AskUserForFile(MovieIndex movie)
 {
-    const std::optional<MovieListEntry> item = FindItem(movie);
-    if (!item || !item->fullPathFileName.empty())
+    std::optional<MovieListEntry> item = FindItem(movie);
+    if (!item || !item->LacksMedia())
         return item.has_value();
     if (item->hash.empty() && !item->adoptFileHash)
         return false;
+    item->fullPathFileName.clear();
     const std::optional<MovieListEntry> chosen = AskForFile(*item);
-    return chosen && TakeFile(*chosen);
+    if (!chosen)
+        return false;
+    const auto forgetFormerFile = [](MovieListEntry& stored) {
+        if (stored.LacksMedia())
+            stored.fullPathFileName.clear();
+    };
+    controller.GetState()->playList.ChangeEntry(movie, forgetFormerFile, EntryChange::Look);
+    return TakeFile(*chosen);
 }
 
 bool MediaLocator::LocateAllMovies(bool mayAsk)

@@ -59,7 +59,8 @@ public:
     /// Looks for these items' files at once, without the user; after so many milliseconds in vain only where
     /// downloads go.
     void LocateMovies(const std::vector<MovieIndex>& movies, double patience = 10'000);
-    /// Lets the user choose the item's file, without a search (GUI thread). True when it has one afterwards.
+    /// Lets the user choose the item's file, without a search, also in place of a former version (GUI
+    /// thread). True when it has one afterwards.
     bool AskUserForFile(MovieIndex movie);
     enum class Search { Found, Missing, Running };
     /// For the GUI thread, which a slow disk must not hold: looks on a worker, and waits only a moment for

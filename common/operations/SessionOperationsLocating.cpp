@@ -11,7 +11,8 @@ bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
     if (!State().playList.IsMovieIndexValid(movie))
         return false;
     const auto finish = [this, movie, interactive](bool isFound) {
-        if (!isFound && !(interactive && controller.GetLocator().AskUserForFile(movie)))
+        // What was found may be a former version.
+        if (interactive ? !controller.GetLocator().AskUserForFile(movie) : !isFound)
             return false;
         View().OnSessionChange(SessionChange::Everything);
         return true;

@@ -115,8 +115,10 @@ void AttachLocating(SessionFrame& frame)
                  {[&frame] {
                       const SessionState& state = *frame.GetSessionState();
                       const MovieIndex movie = frame.GetSessionController()->GetMedia().GetMovieToLocate();
-                      return CommandState{frame.HasCurrentMovie() && !frame.IsMediaOpen() &&
-                                          !state.playList.GetLockedEntry(movie)->hash.empty()};
+                      const bool isOpen = frame.IsMediaOpen();
+                      const LockedEntry item = state.playList.GetLockedEntry(movie);
+                      return CommandState{item && !item->hash.empty() &&
+                                          (!isOpen || item->HasDifferingMedia())};
                   },
                   [&frame] { frame.GetMediaWork().LocateCurrentMedia(); }});
     frame.Attach(Command_LocateMissingMedia,

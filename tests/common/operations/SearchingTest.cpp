@@ -121,6 +121,23 @@ TEST_F(Searching, DoesNotTakeAReelForThatOfAnotherLanguage)
     }
 }
 
+TEST_F(Searching, LocatingReplacesAFormerCopy)
+{
+    SetContent(0, "10 10 5 new film");
+    const std::string former = home.Put("media/a.mov", "10 10 5 former film");
+    Item(0).SetFullPath(former);
+    Item(0).copy.hash = ComputeFileFingerprint(former);
+    Item(0).copy.differsUnasked = true;
+    EXPECT_FALSE(operations.LocateMovie(0, true)) << "no file was chosen";
+    EXPECT_EQ(Item(0).fullPathFileName, former);
+
+    view.chosenFile = home.Put("new/a.mov", "10 10 5 new film");
+    EXPECT_TRUE(operations.LocateMovie(0, true));
+    EXPECT_EQ(Item(0).fullPathFileName, view.chosenFile);
+    EXPECT_FALSE(Item(0).LacksMedia());
+    EXPECT_THAT(Sent(), testing::Contains("MOVIE_LOCATED;0"));
+}
+
 TEST_F(Searching, TakesPicturesOnlyWithTheirNames)
 {
     SetContent(0, "10 10 5 film");
