@@ -209,23 +209,6 @@ template <class Load> Image LoadRobust(int format, int flags, Load load)
     return picture;
 }
 
-/// A bitmap of the type with the same size, filled row by row by `convert(source row, target row, width)`.
-template <class Convert>
-Image ConvertRows(FIBITMAP* source, FREE_IMAGE_TYPE from, FREE_IMAGE_TYPE to, Convert convert)
-{
-    if (!source || FreeImage_GetImageType(source) != from)
-        return {};
-    const unsigned width = FreeImage_GetWidth(source);
-    const unsigned height = FreeImage_GetHeight(source);
-    Image result(
-        FreeImage_AllocateT(to, width, height, 24, FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK, FI_RGBA_BLUE_MASK));
-    if (!result)
-        return {};
-    for (unsigned y = 0; y < height; ++y)
-        convert(FreeImage_GetScanLine(source, y), FreeImage_GetScanLine(result.get(), y), width);
-    return result;
-}
-
 ImageFile ReadMainLayer(const std::unique_ptr<ExrFile>& file)
 {
     return {file ? file->ReadLayer(file->GetMainLayer()) : nullptr, FIF_EXR};
@@ -288,6 +271,18 @@ RowConversions GetRowConversions(FIBITMAP* displayable)
     default:
         return {};
     }
+}
+
+/// A bitmap of the type with the same size.
+Image ConvertRows(FIBITMAP* source, FREE_IMAGE_TYPE type, RowConversion convert)
+{
+    const unsigned width = FreeImage_GetWidth(source);
+    const unsigned height = FreeImage_GetHeight(source);
+    Image result(FreeImage_AllocateT(type, width, height, 24, FI_RGBA_RED_MASK, FI_RGBA_GREEN_MASK,
+                                     FI_RGBA_BLUE_MASK));
+    for (unsigned y = 0; result && y < height; ++y)
+        convert(FreeImage_GetScanLine(source, y), FreeImage_GetScanLine(result.get(), y), width);
+    return result;
 }
 
 /// A compositor's frames may have the alpha of one layer only, and the whole picture all the same. Paint
@@ -477,26 +472,6 @@ Image FitPicture(Image picture, int width, int height)
     return picture;
 }
 
-Image ConvertFloatRGBToRGB8(FIBITMAP* bitmap)
-{
-    return ConvertRows(bitmap, FIT_RGBF, FIT_BITMAP, RowToRgb8<FIRGBF>);
-}
-
-Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap)
-{
-    return ConvertRows(bitmap, FIT_RGBAF, FIT_BITMAP, RowToRgb8<FIRGBAF>);
-}
-
-Image ConvertFloatRGBToHalf(FIBITMAP* bitmap)
-{
-    return ConvertRows(bitmap, FIT_RGBF, FIT_RGB16, RowToHalf<FIRGBF>);
-}
-
-Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap)
-{
-    return ConvertRows(bitmap, FIT_RGBAF, FIT_RGB16, RowToHalf<FIRGBAF>);
-}
-
 Image ConvertFloats(Image picture, FloatRenderType floatRenderType)
 {
     const RowConversions rows = GetRowConversions(picture.get());
@@ -506,9 +481,8 @@ Image ConvertFloats(Image picture, FloatRenderType floatRenderType)
     const bool isOfFloats = type == FIT_RGBF || type == FIT_RGBAF;
     if (floatRenderType == FloatRenderType_Float)
         return isOfFloats ? std::move(picture) : Image(FreeImage_ConvertToRGBF(picture.get()));
-    return floatRenderType == FloatRenderType_Half
-               ? ConvertRows(picture.get(), type, FIT_RGB16, rows.toHalf)
-               : ConvertRows(picture.get(), type, FIT_BITMAP, rows.toRgb8);
+    return floatRenderType == FloatRenderType_Half ? ConvertRows(picture.get(), FIT_RGB16, rows.toHalf)
+                                                   : ConvertRows(picture.get(), FIT_BITMAP, rows.toRgb8);
 }
 
 bool WriteHalfFloats(FIBITMAP* displayable, unsigned char* target)

@@ -54,14 +54,9 @@ Image ScaleBitmap(FIBITMAP* bitmap, int width, int height); ///< smaller, by ave
 /// In exactly that size. A picture of another shape keeps its own, between black bars.
 Image FitPicture(Image picture, int width, int height);
 
-/// Copies of pictures of 32-bit floats; empty for any other kind. The pixels of half floats are blue, green,
-/// red in a bitmap of 16-bit samples; what is too bright for them becomes 65504.
-Image ConvertFloatRGBToRGB8(FIBITMAP* bitmap);
-Image ConvertFloatRGBAToRGB8(FIBITMAP* bitmap);
-Image ConvertFloatRGBToHalf(FIBITMAP* bitmap);
-Image ConvertFloatRGBAToHalf(FIBITMAP* bitmap);
-
-/// A displayable picture with more than 8 bits a channel, in that precision; any other stays as it is.
+/// A displayable picture with more than 8 bits a channel, in that precision; any other stays as it is. The
+/// pixels of half floats are blue, green, red in a bitmap of 16-bit samples; what is too bright for them
+/// becomes 65504.
 Image ConvertFloats(Image picture, FloatRenderType floatRenderType);
 /// The same as half floats in the caller's memory, the upper row first and without padding. False for a
 /// picture of 8 bits a channel.

@@ -673,10 +673,10 @@ TEST(FloatPixels, BecomeBytesAndHalves)
     const float halves[] = {0, 1, 0.5f, -1, 7, 65504, 0, 65504, 65504, 1.1920929e-07f, 0.0999755859f};
     for (const FREE_IMAGE_TYPE type : {FIT_RGBF, FIT_RGBAF}) {
         const Image floats = MakeFloats(type, reds);
-        const Image rgb8 =
-            type == FIT_RGBF ? ConvertFloatRGBToRGB8(floats.get()) : ConvertFloatRGBAToRGB8(floats.get());
-        const Image half =
-            type == FIT_RGBF ? ConvertFloatRGBToHalf(floats.get()) : ConvertFloatRGBAToHalf(floats.get());
+        const auto convert = [&](FloatRenderType precision) {
+            return ConvertFloats(Image(FreeImage_Clone(floats.get())), precision);
+        };
+        const Image rgb8 = convert(FloatRenderType_Bytes), half = convert(FloatRenderType_Half);
         ASSERT_TRUE(rgb8 && half);
         EXPECT_EQ(
             MakeFrameBuffer(std::shared_ptr<FIBITMAP>(FreeImage_Clone(half.get()), ImageDeleter())).format,
@@ -689,7 +689,5 @@ TEST(FloatPixels, BecomeBytesAndHalves)
             red.setBits(reinterpret_cast<const uint16_t*>(FreeImage_GetBits(half.get()))[3 * x + 2]);
             EXPECT_EQ(float(red), halves[x]) << x;
         }
-        EXPECT_FALSE(type == FIT_RGBF ? ConvertFloatRGBAToRGB8(floats.get())
-                                      : ConvertFloatRGBToRGB8(floats.get()));
     }
 }
