@@ -56,9 +56,14 @@ OcioInterface& GetOcioConfiguration()
     return ocio;
 }
 
+std::string GetInstalledConfigPath()
+{
+    return GetResourceFolder() + "ocioProfiles/config.ocio";
+}
+
 std::string LoadStartConfig(OcioInterface& ocio)
 {
-    const std::string installed = GetResourceFolder() + "ocioProfiles/config.ocio";
+    const std::string installed = GetInstalledConfigPath();
     const std::string chosen = Preferences::GetInstance()->OcioConfigPath;
     const std::string refusal = chosen.empty() ? "" : ocio.LoadConfig(chosen);
     if (chosen.empty() || !refusal.empty())

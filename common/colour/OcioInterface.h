@@ -121,6 +121,8 @@ private:
 /// The program's one.
 OcioInterface& GetOcioConfiguration();
 
+std::string GetInstalledConfigPath(); ///< of the configuration that comes with the program
+
 /// Loads the configuration of the user's preference. Without one, or when it cannot be read, the one that is
 /// installed with the program: with none at all, linear pictures would be far too dark. Empty, or the reason
 /// why the user's own could not be read.

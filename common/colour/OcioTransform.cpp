@@ -3,7 +3,6 @@
 #include <OpenColorIO/OpenColorAppHelpers.h>
 
 #include <exception>
-#include <mutex>
 #include <string_view>
 
 namespace OCIO = OCIO_NAMESPACE;
@@ -69,6 +68,12 @@ DisplayLut::Table CopyCube(const OCIO::GpuShaderDesc& shader, unsigned index)
 
 } // namespace
 
+std::unique_lock<std::mutex> LockOptimising()
+{
+    static std::mutex optimising;
+    return std::unique_lock(optimising);
+}
+
 // The library could also bake all steps into one cube. That is off by many levels in the shadows and cuts
 // values above 1 off, so each step keeps its own formula or table.
 std::shared_ptr<const DisplayLut> MakeDisplayLut(const OCIO::ConstConfigRcPtr& config,
@@ -77,8 +82,7 @@ try {
     const auto withoutUniforms =
         OCIO::OptimizationFlags(OCIO::OPTIMIZATION_DEFAULT | OCIO::OPTIMIZATION_NO_DYNAMIC_PROPERTIES);
     const OCIO::ConstProcessorRcPtr whole = MakeProcessor(config, choice); // reads files
-    static std::mutex optimising; // OpenColorIO reads the environment into one text for all threads
-    std::unique_lock alone(optimising);
+    std::unique_lock alone = LockOptimising();
     const OCIO::ConstGPUProcessorRcPtr processor = whole->getOptimizedGPUProcessor(withoutUniforms);
     alone.unlock();
     if (processor->isNoOp())

@@ -5,6 +5,7 @@
 #include <OpenColorIO/OpenColorIO.h>
 
 #include <memory>
+#include <mutex>
 #include <string>
 
 /// The way from an item's colours to the eye, by the names of a configuration.
@@ -12,6 +13,9 @@ struct OcioChoice {
     std::string colourSpace, display, view;
     std::string look; ///< takes the place of the view's own looks; empty leaves them
 };
+
+/// For getOptimized… of a processor: OpenColorIO reads the environment into one text for all threads.
+std::unique_lock<std::mutex> LockOptimising();
 
 /// Null when the transform changes nothing. Throws with the reason when the configuration cannot make it. May
 /// read the configuration's files.

@@ -1,5 +1,6 @@
 #include "widgets/media/ImageFile.h"
 
+#include "common/colour/HdrPixels.h"
 #include "common/foundations/EncryptionKeys.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/MediaCipher.h"
@@ -569,5 +570,8 @@ bool WriteBorderedThumbnail(const MediaFrameBuffer& pixels, const std::string& p
         !FreeImage_Paste(thumbnail.get(), small.get(), (width - smallWidth) / 2, (height - smallHeight) / 2,
                          256))
         return false;
+    if (!pixels.hdrColourSpace.empty())
+        ConvertHdrPixels(pixels.hdrColourSpace, {FreeImage_GetBits(thumbnail.get()), width, height,
+                                                 static_cast<int>(FreeImage_GetPitch(thumbnail.get()))});
     return WriteThumbnail(thumbnail.get(), path, keys);
 }

@@ -520,4 +520,20 @@ TEST_F(Playback, ThumbnailsHaveOneSize)
     EXPECT_TRUE(LoadImageFile(entry.thumbnailPath, keys).bitmap);
 }
 
+TEST_F(Playback, TheThumbnailOfAnHdrFilmIsAsBrightAsThePicture)
+{
+    const std::string path = home / "hdr.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 1,
+                                .encoding = "-c:v libx264 -color_trc smpte2084 -color_primaries bt2020",
+                                .filters = ",lutyuv=y=106"}));
+    const std::string thumbnail = home / "thumbnail.png";
+    MovieReader hdr;
+    ASSERT_TRUE(hdr.Open(path, {}) && WriteFilmThumbnail(hdr, thumbnail, {}));
+    const Image picture = LoadImageFile(thumbnail).bitmap;
+    RGBQUAD middle{};
+    ASSERT_TRUE(picture && FreeImage_GetPixelColor(picture.get(), 128, 72, &middle));
+    for (const int level : {middle.rgbRed, middle.rgbGreen, middle.rgbBlue})
+        EXPECT_NEAR(level, 117, 4) << "the film has 105";
+}
+
 } // namespace
