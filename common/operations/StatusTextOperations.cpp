@@ -6,6 +6,7 @@
 #include "common/foundations/Timing.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaAvailability.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
 
@@ -138,6 +139,8 @@ StatusTextOperations::StatusText StatusTextOperations::DescribeSession() const
         return {FormatText("%d participants have not located this media file.", missing), darkRed};
     if (PlaysOneFrameOnly(state))
         return {"Only one frame of this media file is selected.", darkRed};
+    if (!MayControl(state)) // no key or button does anything
+        return {"Guests may not control this session.", darkRed};
     return {};
 }
 

@@ -320,6 +320,16 @@ TEST_F(Controller, TellsThatSomebodyLacksTheSecondOfTwoComparedItems)
         << "nobody has looked for the compared film yet";
 }
 
+TEST_F(Controller, TellsGuestsThatTheyMayNotControl)
+{
+    Say("LOCK_GUESTS;1");
+    for (const bool isOwner : {false, true}) {
+        state.isOwner = isOwner;
+        controller.GetStatusText().RefreshStatusText();
+        EXPECT_EQ(view.status, isOwner ? "" : "Guests may not control this session.");
+    }
+}
+
 TEST_F(Controller, TellsThatSomebodyLacksAFilmOfTheSequence)
 {
     AddItems(2);
