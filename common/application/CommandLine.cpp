@@ -161,6 +161,7 @@ bool TakeLinkOrFile(CommandLine& line, char* argument)
     if (path.starts_with('-') || !StringToLower(path).ends_with(".qvj"))
         return false;
     line.open = GetAbsolutePath(path.c_str());
+    line.isFileAlone = true;
     return true;
 }
 

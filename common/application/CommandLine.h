@@ -14,6 +14,7 @@ struct CommandLine {
     std::string server;                                          ///< host
     std::vector<std::string> add;                                ///< media and folders; paths are absolute
     std::string open;                                            ///< session file
+    bool isFileAlone = false;                                    ///< somebody has double-clicked on it
     std::vector<std::pair<std::string, std::string>> addScripts; ///< name and command
     int scriptEvent = 0; ///< what triggers the added scripts; 0: only the menu or a URI
     std::vector<std::string> removeScripts;

@@ -92,8 +92,10 @@ void SessionLife::Apply(const CommandLine& commandLine)
     if (!commandLine.open.empty())
         filesToOpen = {commandLine.open};
     filesToAdd = commandLine.add;
-    if (!commandLine.HasLogin())
-        OpenNamedFiles();
+    // Whoever double-clicks on a session file has chosen what the start dialog asks for.
+    const bool isOpened = !commandLine.HasLogin() && OpenNamedFiles();
+    if (isOpened && commandLine.isFileAlone)
+        return;
 
     commandLineActive = true;
     if (!commandLine.join.empty())
@@ -109,16 +111,18 @@ void SessionLife::Apply(const CommandLine& commandLine)
 }
 
 /// Once: into the session that the user has come to.
-void SessionLife::OpenNamedFiles()
+bool SessionLife::OpenNamedFiles()
 {
+    bool isOpened = false;
     if ((!filesToOpen.empty() || !filesToAdd.empty()) && !CheckMayAddMedia(*controller))
         filesToOpen = filesToAdd = {};
     for (const std::string& path : std::exchange(filesToOpen, {}))
-        controller->OpenSessionFile(path);
+        isOpened = controller->OpenSessionFile(path);
     if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty()) {
         controller->GetOperations().AddOpenedItems(); // its items come first
         controller->AddMovies(paths);
     }
+    return isOpened;
 }
 
 void SessionLife::OpenUri(const std::string& uri)

@@ -118,7 +118,7 @@ public:
 private:
     enum class Login { None, Account, Guest }; ///< what is under way, from the log-in to the room
 
-    void OpenNamedFiles();
+    bool OpenNamedFiles();                           ///< a session file was opened
     std::string FindRoomKey(const std::string& key); ///< empty when the log-in that it wants is given up
     bool Connect(Login kind, const UserPassword& newAccount);
     void ConfigureConnection();

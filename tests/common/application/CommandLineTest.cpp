@@ -80,6 +80,7 @@ TEST(CommandLine, TheDesktopNamesALinkOrASessionFileAlone)
 {
     EXPECT_EQ(Parsed({"quorvane://session/a1b2"}).line.uri, "quorvane://session/a1b2");
     EXPECT_EQ(Parsed({"/shots/day 1.qvj"}).line.open, "/shots/day 1.qvj");
+    EXPECT_TRUE(Parsed({"/shots/day 1.qvj"}).line.isFileAlone);
     EXPECT_EQ(Parsed({"file:///shots/a+b%201.qvj"}).line.open, "/shots/a+b 1.qvj");
     const Parsed secret({"quorvane://session/a1b2?password=secret"});
     EXPECT_EQ(secret.arguments[1].find("secret"), std::string::npos) << "other users can list it";

@@ -137,6 +137,26 @@ TEST(HandleUri, AGuestWhoIsLockedOutAddsNothing)
     EXPECT_FALSE(program.state->playList.HasPendingEntries() || program.state->playList.GroupExists("day"));
 }
 
+TEST(HandleUri, ADoubleClickOnASessionFileAsksNothing)
+{
+    TestProgram program(1);
+    program.state->phase = SessionPhase::Local;
+    const struct {
+        std::string file;
+        bool isFileAlone;
+        std::string shown;
+    } cases[] = {{"/a.qvj", true, "open /a.qvj"},
+                 {"/a.qvj", false, "open /a.qvj, start dialog "},
+                 {"/missing.qvj", true, "open /missing.qvj, start dialog "}};
+    for (const auto& [file, isFileAlone, shown] : cases) {
+        CommandLine line;
+        line.open = file;
+        line.isFileAlone = isFileAlone;
+        program.session.Apply(line);
+        EXPECT_EQ(program.TakeShown(), shown);
+    }
+}
+
 TEST(HandleUri, VersionsAreOpenedByTheirOwnTracker)
 {
     struct Recorder : ITrackerMedia {
