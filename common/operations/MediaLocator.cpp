@@ -386,62 +386,122 @@ std::optional<MovieListEntry> MediaLocator::SearchFile(const MovieListEntry& ite
 
 MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::function<void(bool)> ended)
 {
-    constexpr std::chrono::milliseconds patience(30);
-    ForgetLostFile(movie);
+    ForgetLostFiles({movie});
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (item && !item->fullPathFileName.empty())
         return Search::Found;
     if (!item || item->hash.empty())
         return LocateMovie(movie, false) ? Search::Found : Search::Missing;
-    const int serial = item->registrationSerial;
-    std::vector<std::function<void(bool)>> waiting = {std::move(ended)};
-    if (const auto running = searches.find(serial); running != searches.end()) {
-        std::ranges::move(waiting, std::back_inserter(running->second.waiting));
-        if (running->second.IsFor(*item))
-            return Search::Running;
-        waiting = std::move(searches.extract(running).mapped().waiting); // it was rendered again meanwhile
-    }
-
-    using Result = std::optional<MovieListEntry>;
-    const auto promise = std::make_shared<std::promise<Result>>();
-    const std::shared_future<Result> result = promise->get_future();
-    const auto finish = [this, movie, serial, promise, result, session = controller.weak_from_this()] {
-        const std::shared_ptr<SessionController> open = session.lock();
-        if (!open)
-            return;
-        const auto running = searches.find(serial);
-        if (running == searches.end() || running->second.work != promise)
-            return;
-        const RunningSearch search = std::move(searches.extract(running).mapped());
-        const auto tellAll = [waiting = search.waiting](bool isFound) {
-            for (const auto& tell : waiting)
-                tell(isFound);
-        };
-        const Result now = FindItem(movie);
-        if (!now || now->registrationSerial != serial)
-            return;
-        // The file may have come, or its place been told, when the search had passed there.
-        const bool wasAskedAgain = search.waiting.size() > 1;
-        if (search.IsFor(*now) && (result.get() || !wasAskedAgain))
-            tellAll(result.get() && TakeFile(*result.get()));
-        else if (const Search again = LocateMovieSoon(movie, tellAll); again != Search::Running)
-            tellAll(again == Search::Found); // it was rendered again, and the former pictures will not do
-    };
-    searching.Add([this, item = *item, folders = GetUsualFolders(), promise, finish] {
-        Result found;
-        try {
-            found = SearchFile(item, folders);
-        } catch (...) {
-            LogException("Looking for a file");
-        }
-        promise->set_value(std::move(found));
-        RunLater(finish);
-    });
-    const bool isWaitedFor = waiting.size() > 1;
-    if (searches.empty() && !isWaitedFor && result.wait_for(patience) == std::future_status::ready)
-        return result.get() && TakeFile(*result.get()) ? Search::Found : Search::Missing;
-    searches[serial] = {promise, item->hash, item->fullHash, std::move(waiting)};
+    if (IsLookingFor(*item))
+        searches[item->registrationSerial].isAskedAgain = true;
+    else if (LookFor({*item}))
+        return FindItem(movie)->fullPathFileName.empty() ? Search::Missing : Search::Found;
+    searches[item->registrationSerial].waiting.push_back(std::move(ended));
     return Search::Running;
+}
+
+bool MediaLocator::LocateTogether(const std::vector<MovieIndex>& movies)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const auto isMissing = [&](MovieIndex movie) {
+        return playList.GetLockedEntry(movie)->fullPathFileName.empty();
+    };
+    const auto isLookedFor = [&](MovieIndex movie) {
+        return isMissing(movie) && searches.contains(playList.GetLockedEntry(movie)->registrationSerial);
+    };
+    if (std::ranges::any_of(movies, isLookedFor))
+        return false;
+    ForgetLostFiles(movies);
+    std::vector<MovieListEntry> missing;
+    for (const MovieIndex movie : movies)
+        if (isMissing(movie))
+            missing.push_back(playList.GetEntry(movie));
+    return missing.empty() || (LookFor(missing) && std::ranges::none_of(movies, isMissing));
+}
+
+static bool HaveSameMedia(const MovieListEntry& one, const MovieListEntry& other)
+{
+    return one.hash == other.hash && one.fullHash == other.fullHash;
+}
+
+/// False also when more is known of the item than when the search began.
+bool MediaLocator::IsLookingFor(const MovieListEntry& item) const
+{
+    const auto running = searches.find(item.registrationSerial);
+    return running != searches.end() && HaveSameMedia(running->second.item, item) &&
+           running->second.item.remoteInfo.fullPathFileName == item.remoteInfo.fullPathFileName;
+}
+
+/// Looks on a worker, and waits for it only a moment; true when that was enough. The items get their files
+/// together.
+bool MediaLocator::LookFor(const std::vector<MovieListEntry>& items)
+{
+    constexpr std::chrono::milliseconds patience(30);
+    const bool isAlone = searches.empty();
+    const auto work = std::make_shared<SearchWork>();
+    for (const MovieListEntry& item : items) {
+        RunningSearch& search = searches[item.registrationSerial]; // who waits for an earlier one goes on
+        search.work = work;
+        search.item = item;
+        search.isAskedAgain = false;
+    }
+    searching.Add([=, this, folders = GetUsualFolders(), session = controller.weak_from_this()] {
+        for (const MovieListEntry& item : items)
+            try {
+                if (std::optional<MovieListEntry> file =
+                        session.expired() ? std::nullopt : SearchFile(item, folders))
+                    work->found[item.registrationSerial] = *std::move(file);
+            } catch (...) {
+                LogException("Looking for a file");
+            }
+        work->ended.set_value();
+        RunLater([this, session, work] {
+            if (const std::shared_ptr<SessionController> open = session.lock())
+                EndSearch(work);
+        });
+    });
+    if (!isAlone || work->ended.get_future().wait_for(patience) != std::future_status::ready)
+        return false;
+    EndSearch(work);
+    return true;
+}
+
+/// The former pictures will not do for what was rendered again meanwhile. And a file may have come when the
+/// search had passed its place.
+void MediaLocator::EndSearch(const std::shared_ptr<SearchWork>& work)
+{
+    std::vector<MovieListEntry> found, again;
+    std::vector<RunningSearch> ended;
+    for (auto next = searches.begin(); next != searches.end();) {
+        const auto each = next++;
+        const RunningSearch& search = each->second;
+        if (search.work != work)
+            continue;
+        const auto file = work->found.find(each->first);
+        const bool isFound = file != work->found.end();
+        if (const std::optional<MovieListEntry> now = FindItem(search.item.movieIndex);
+            now && now->registrationSerial == each->first) {
+            const bool isDone =
+                isFound ? HaveSameMedia(search.item, *now) || file->second.copy.IsSameAs(now->GetContent())
+                        : IsLookingFor(*now) && !search.isAskedAgain;
+            if (now->fullPathFileName.empty() && !isDone) {
+                again.push_back(*now);
+                continue;
+            }
+            if (isFound)
+                found.push_back(file->second);
+            ended.push_back(search);
+        }
+        searches.erase(each);
+    }
+    TakeFiles(found);
+    if (!again.empty())
+        LookFor(again);
+    for (const RunningSearch& search : ended) {
+        const std::optional<MovieListEntry> item = FindItem(search.item.movieIndex);
+        for (const auto& tell : search.waiting)
+            tell(item && !item->fullPathFileName.empty());
+    }
 }
 
 bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
@@ -451,7 +511,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
-    ForgetLostFile(movie);
+    ForgetLostFiles({movie});
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
         return item.has_value();
@@ -483,8 +543,7 @@ void MediaLocator::LocateMovies(const std::vector<MovieIndex>& movies, double pa
         else
             inVain += watch.GetElapsedMs();
     }
-    for (const MovieListEntry& file : found)
-        TakeFile(file);
+    TakeFiles(found);
 }
 
 bool MediaLocator::AskUserForFile(MovieIndex movie)
@@ -562,72 +621,90 @@ static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
            GetDisk(told) == GetDisk(path) && item.HasSharedMedia();
 }
 
-/// Between looking and taking the item may have found a file or left the session.
 bool MediaLocator::TakeFile(const MovieListEntry& found)
 {
-    bool isTaken = false;
+    return TakeFiles({found});
+}
+
+bool MediaLocator::TakeFiles(const std::vector<MovieListEntry>& found)
+{
+    bool areTaken = false;
     RunAndWait([&, session = controller.weak_from_this()] {
         const std::shared_ptr<SessionController> open = session.lock();
-        if (!open) // it has ended while a worker looked at the file
+        if (!open) // it has ended while a worker looked at the files
             return;
-        SessionState& state = *controller.GetState();
-        const MovieIndex movie = found.movieIndex;
-        const std::string ownUserId = state.ownUserId.Copy();
-        bool isNew = false, hasNewHash = false, isRenderedAgain = false;
-        MovieListEntry former, item;
-        const auto take = [&](MovieListEntry& stored) {
-            isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
-            if (!isNew)
-                return;
-            former = stored;
-            const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
-            const bool isNewRendering =
-                isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
-            const bool isNewByName =
-                Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
-            const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
-            isRenderedAgain = isNewRendering && MayChangePlaylist(state);
-            if (isRenderedAgain)
-                BecomeRendering(stored, found);
-            TakeProbedFile(stored, found);
-            stored.copy = found.copy;
-            stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
-            stored.searchForFile = true;
-            hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
-            if (hasNewHash)
-                stored.SetContent(found.copy);
-            stored.UpdateSequenceCrc();
-            if (!stored.HasDifferingMedia())
-                stored.usersWhoHaveLocatedThis.insert(ownUserId);
-            item = stored;
-        };
-        isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
+        const LineBatch batch(controller.GetSender());
+        std::vector<MovieListEntry> replaced;
+        areTaken = true;
+        for (const MovieListEntry& file : found)
+            areTaken &= Take(file, replaced);
+        std::ranges::sort(replaced, {}, &MovieListEntry::movieIndex); // of two alike, links mean the first
+        TellRenderings(controller, replaced);
+    });
+    return areTaken;
+}
+
+/// Between looking and taking the item may have found a file or left the session. `replaced` gets the item as
+/// it was if this is a new rendering for everybody.
+bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced)
+{
+    SessionState& state = *controller.GetState();
+    const MovieIndex movie = found.movieIndex;
+    const std::string ownUserId = state.ownUserId.Copy();
+    bool isNew = false, hasNewHash = false, isRenderedAgain = false;
+    MovieListEntry former, item;
+    const auto take = [&](MovieListEntry& stored) {
+        isNew = stored.fullPathFileName.empty() && stored.registrationSerial == found.registrationSerial;
         if (!isNew)
             return;
-        SessionSender& sender = controller.GetSender();
-        const std::string& room = controller.GetSessionAddress();
-        if (!item.HasDifferingMedia())
-            sender.SendMovieLocated(room, movie);
-        if (hasNewHash) // nobody has known the media before
-            sender.SendMovieHash(room, movie, item.hash, item.fullHash);
-        if (hasNewHash || LacksFigures(item))
-            sender.SendMovieInfoV21(room, movie, item);
-        else if (WasMoved(former, item))
-            sender.SendMoviePlace(room, item, item.fullPathFileName);
+        former = stored;
+        const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
+        const bool isNewRendering =
+            isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
+        const bool isNewByName =
+            Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
+        const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
+        isRenderedAgain = isNewRendering && MayChangePlaylist(state);
         if (isRenderedAgain)
-            TellRendering(controller, former);
-        comparison.CompareWhenSeen(movie);
-        if (item.HasSharedMedia())
-            LookBeside(GetKnownPlace(former), item.fullPathFileName);
-        // What lies where the others have it is found there anyway, and would push out the user's own
-        // folders.
-        if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
-            Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
-        const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
-        RunLater([session = controller.weak_from_this(), movie, isReplaced] {
-            if (const std::shared_ptr<SessionController> open = session.lock())
-                ShowArrivedFile(*open, movie, isReplaced);
-        });
+            BecomeRendering(stored, found);
+        TakeProbedFile(stored, found);
+        stored.copy = found.copy;
+        stored.copy.differsUnasked = isNewRendering || hasDiffered || found.copy.differsUnasked;
+        stored.searchForFile = true;
+        hasNewHash = stored.hash.empty() && !found.copy.hash.empty();
+        if (hasNewHash)
+            stored.SetContent(found.copy);
+        stored.UpdateSequenceCrc();
+        if (!stored.HasDifferingMedia())
+            stored.usersWhoHaveLocatedThis.insert(ownUserId);
+        item = stored;
+    };
+    const bool isTaken = state.playList.ChangeEntry(movie, take, EntryChange::Look);
+    if (!isNew)
+        return isTaken;
+    SessionSender& sender = controller.GetSender();
+    const std::string& room = controller.GetSessionAddress();
+    if (!item.HasDifferingMedia())
+        sender.SendMovieLocated(room, movie);
+    if (hasNewHash) // nobody has known the media before
+        sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+    if (hasNewHash || LacksFigures(item))
+        sender.SendMovieInfoV21(room, movie, item);
+    else if (WasMoved(former, item))
+        sender.SendMoviePlace(room, item, item.fullPathFileName);
+    if (isRenderedAgain)
+        replaced.push_back(former);
+    comparison.CompareWhenSeen(movie);
+    if (item.HasSharedMedia())
+        LookBeside(GetKnownPlace(former), item.fullPathFileName);
+    // What lies where the others have it is found there anyway, and would push out the user's own
+    // folders.
+    if (!item.IsRefFile() && item.fullPathFileName != item.remoteInfo.fullPathFileName)
+        Preferences::GetInstance().RememberMediaFolder(item.fullPathFileName, false);
+    const bool isReplaced = controller.GetView().IsMediaOpen(); // the item had no file until now
+    RunLater([session = controller.weak_from_this(), movie, isReplaced] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            ShowArrivedFile(*open, movie, isReplaced);
     });
     return isTaken;
 }
@@ -684,26 +761,37 @@ static bool IsAnotherFile(const MovieListEntry& item)
     return !content.hash.empty() && !content.IsSameAs(item.copy);
 }
 
-/// The file may have gone with its disk since it was found, or been rendered again: then the item is missing,
-/// for the others too, until the new one is found.
-void MediaLocator::ForgetLostFile(MovieIndex movie)
+static bool IsFileLost(const MovieListEntry& item)
 {
-    const std::optional<MovieListEntry> item = FindItem(movie);
-    const std::string path = item && !item->IsRefFile() ? item->fullPathFileName : "";
-    const auto isLost = [&] {
-        return HasGone(path, item->mediaKind == MediaKind_ImageSequence, false) || IsAnotherFile(*item);
-    };
-    if (path.empty())
+    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, false) ||
+           IsAnotherFile(item);
+}
+
+/// The files may have gone with their disk since they were found, or been rendered again: then the items are
+/// missing, for the others too, until the new ones are found.
+void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies)
+{
+    std::vector<MovieListEntry> items;
+    for (const MovieIndex movie : movies)
+        if (std::optional<MovieListEntry> item = FindItem(movie);
+            item && !item->IsRefFile() && !item->fullPathFileName.empty())
+            items.push_back(*std::move(item));
+    if (items.empty())
         return;
-    if (!WaitForDisk(isLost))
-        return comparison.Compare(movie);
-    const auto forget = [&](MovieListEntry& stored) {
-        if (stored.fullPathFileName == path)
-            stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
-    };
+    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, std::not_fn(IsFileLost)); });
+    for (const MovieListEntry& item : std::ranges::subrange(items.begin(), lost.begin()))
+        comparison.Compare(item.movieIndex);
+    if (lost.empty())
+        return;
     RunAndWait([&] {
-        controller.GetState()->playList.ChangeEntry(movie, forget, EntryChange::Look);
-        WithdrawMissingFile(movie);
+        for (const MovieListEntry& item : lost) {
+            const auto forget = [&](MovieListEntry& stored) {
+                if (stored.fullPathFileName == item.fullPathFileName)
+                    stored.missingFilePath = std::exchange(stored.fullPathFileName, "");
+            };
+            controller.GetState()->playList.ChangeEntry(item.movieIndex, forget, EntryChange::Look);
+            WithdrawMissingFile(item.movieIndex);
+        }
     });
 }
 
@@ -722,7 +810,7 @@ void MediaLocator::TakeReturnedFiles(const std::vector<MovieIndex>& movies, bool
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
-            (areShown || !WaitsUntilShown(*item)) &&
+            (areShown || !WaitsUntilShown(*item)) && !IsLookingFor(*item) &&
             !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
             missing.push_back(movie);
     // Those that were asked for last come first: they may be shown.
@@ -781,40 +869,53 @@ void MediaLocator::LookAtKnownPlace()
 
 void MediaLocator::TakeReturned()
 {
-    const LineBatch batch(controller.GetSender());
-    for (const MovieListEntry& file : std::exchange(*returned.Lock(), {}))
-        TakeFile(file);
+    TakeFiles(std::exchange(*returned.Lock(), {}));
 }
 
 void MediaLocator::NoticeNewRenderings()
 {
-    searching.Add(
-        [this, items = controller.GetState()->playList.CopyMovies(), session = controller.weak_from_this()] {
-            for (const MovieListEntry& item : items) {
-                if (item.fullPathFileName.empty())
-                    continue;
-                if (!IsAnotherFile(item)) {
-                    comparison.Compare(item.movieIndex);
-                    continue;
-                }
-                RunLater([this, session, movie = item.movieIndex] {
-                    if (const std::shared_ptr<SessionController> open = session.lock())
-                        LocateMovieSoon(movie, [](bool) {});
-                });
+    const std::vector<MovieIndex> movies = controller.GetState()->playList.GetPlayList();
+    searching.Add([this, movies, session = controller.weak_from_this()] {
+        TakeNewRenderings(movies);
+        for (const MovieIndex movie : movies) {
+            const std::optional<MovieListEntry> item = FindItem(movie);
+            if (!item || item->fullPathFileName.empty())
+                continue;
+            if (!IsAnotherFile(*item)) {
+                comparison.Compare(movie);
+                continue;
             }
-        });
+            RunLater([this, session, movie] {
+                if (const std::shared_ptr<SessionController> open = session.lock())
+                    LocateMovieSoon(movie, [](bool) {});
+            });
+        }
+    });
 }
 
 void MediaLocator::TakeNewRenderings(const std::vector<MovieIndex>& movies)
 {
-    for (const MovieIndex movie : movies) {
-        std::optional<MovieListEntry> item = FindItem(movie);
-        if (!item || item->fullPathFileName.empty() || !WaitForDisk([&] { return IsAnotherFile(*item); }))
-            continue;
-        item->missingFilePath = std::exchange(item->fullPathFileName, "");
-        if (WaitForDisk([&] { return SearchFile(*item, {}).has_value(); }))
-            LocateMovie(movie, {}, false);
-    }
+    const auto find = [&] {
+        std::vector<MovieListEntry> found;
+        for (const MovieIndex movie : movies) {
+            std::optional<MovieListEntry> item = FindItem(movie);
+            if (!item || item->fullPathFileName.empty() || !IsAnotherFile(*item))
+                continue;
+            item->missingFilePath = std::exchange(item->fullPathFileName, "");
+            if (std::optional<MovieListEntry> file = SearchFile(*item, {}))
+                found.push_back(*std::move(file));
+        }
+        return found;
+    };
+    const std::vector<MovieListEntry> found = WaitForDisk(find);
+    std::vector<MovieIndex> renewed;
+    std::ranges::transform(found, std::back_inserter(renewed), &MovieListEntry::movieIndex);
+    RunAndWait([&, session = controller.weak_from_this()] {
+        if (const std::shared_ptr<SessionController> open = session.lock()) {
+            ForgetLostFiles(renewed);
+            TakeFiles(found);
+        }
+    });
 }
 
 void MediaLocator::TakeShownRenderings()
@@ -823,9 +924,11 @@ void MediaLocator::TakeShownRenderings()
     const std::vector<MovieIndex> shown = media.IsCurrentMovieRefFile()
                                               ? media.GetSequenceMovieIndexes()
                                               : std::vector{controller.GetState()->currentMovieIndex.load()};
-    TakeNewRenderings(shown);
-    for (const MovieIndex movie : shown)
-        comparison.Compare(movie);
+    searching.Add([this, shown] {
+        TakeNewRenderings(shown);
+        for (const MovieIndex movie : shown)
+            comparison.Compare(movie);
+    });
 }
 
 void MediaLocator::ExpectRendering(MovieIndex movie, const std::string& path)

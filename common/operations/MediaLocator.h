@@ -11,6 +11,7 @@
 
 #include <deque>
 #include <functional>
+#include <future>
 #include <map>
 #include <memory>
 #include <optional>
@@ -67,6 +68,9 @@ public:
     /// it. When the search is still running then, `ended` is called later, if the item is still in the
     /// session.
     Search LocateMovieSoon(MovieIndex movie, std::function<void(bool isFound)> ended);
+    /// For the films of a sequence, which plays once it has all: true when they are here. Otherwise a worker
+    /// looks for those that are missing, and they get their files at once. GUI thread.
+    bool LocateTogether(const std::vector<MovieIndex>& movies);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
     /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.
@@ -84,6 +88,8 @@ public:
     /// The item, with the file that was found for it. It takes the file unless it has one, the others are
     /// told, and what is shown opens if it has waited for it. False when the item has left the session.
     bool TakeFile(const MovieListEntry& found);
+    /// The same for many. The sequences that play them are named, and opened, only once.
+    bool TakeFiles(const std::vector<MovieListEntry>& found);
     /// The item has no file any more and is not looked for by itself. GUI thread.
     void UnlocateMovie(MovieIndex movie);
     /// The others count on a file that this client does not have, or no longer: they are told. GUI thread.
@@ -97,7 +103,8 @@ public:
     void NoticeNewRenderings();
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.
     void TakeNewRenderings(const std::vector<MovieIndex>& movies);
-    void TakeShownRenderings(); ///< the same for the current item, of a sequence for its films
+    /// Looks for those of the current item, of a sequence for its films, on a worker. GUI thread.
+    void TakeShownRenderings();
     /// Everybody's media was rendered again to that place: once the item takes what lies there, everybody has
     /// it.
     void ExpectRendering(MovieIndex movie, const std::string& path);
@@ -116,7 +123,8 @@ public:
 private:
     void LookAtKnownPlace();
     void TakeReturned();
-    void ForgetLostFile(MovieIndex movie);
+    bool Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced);
+    void ForgetLostFiles(const std::vector<MovieIndex>& movies);
     bool Probe(MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
@@ -148,16 +156,20 @@ private:
 
     SessionController& controller;
     FoldersHere foldersHere;
-    struct RunningSearch {
-        std::shared_ptr<void> work; ///< an earlier one for the item may have ended a moment ago
-        std::string hash, fullHash; ///< of what is looked for
-        std::vector<std::function<void(bool)>> waiting;
-
-        bool IsFor(const MovieListEntry& item) const
-        {
-            return hash == item.hash && fullHash == item.fullHash;
-        }
+    struct SearchWork {
+        std::map<int, MovieListEntry> found; ///< by the item's serial, when it has ended
+        std::promise<void> ended;
     };
+    struct RunningSearch {
+        std::shared_ptr<SearchWork> work; ///< an earlier one for the item may have ended a moment ago
+        MovieListEntry item;              ///< as it was then
+        bool isAskedAgain = false;
+        std::vector<std::function<void(bool)>> waiting;
+    };
+    bool IsLookingFor(const MovieListEntry& item) const;
+    bool LookFor(const std::vector<MovieListEntry>& items);
+    void EndSearch(const std::shared_ptr<SearchWork>& work);
+
     std::map<int, RunningSearch> searches; ///< by the item's serial
     WholeFileComparison comparison{controller, *this};
     Guarded<std::deque<MovieIndex>> awaited;       ///< their known places are still to be looked at

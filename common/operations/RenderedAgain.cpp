@@ -15,7 +15,9 @@
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 
+#include <algorithm>
 #include <functional>
+#include <set>
 #include <utility>
 
 namespace
@@ -127,11 +129,15 @@ static void RenameSequence(SessionController& controller, const MovieListEntry& 
 /// By the names that these films had in sequences before. Others may share the fingerprint now, or no longer,
 /// such as when one file was copied over the other.
 static std::map<std::string, std::string> FindNewMemberNames(const OrderedMovieList& playList,
-                                                             const MovieListEntry& former)
+                                                             const std::vector<MovieListEntry>& former)
 {
-    std::map<MovieIndex, MovieListEntry> films = playList.CollectEntriesWithHash(former.hash);
-    films.merge(playList.CollectEntriesWithHash(playList.GetLockedEntry(former.movieIndex)->hash));
-    films[former.movieIndex] = former;
+    std::map<MovieIndex, MovieListEntry> films;
+    for (const MovieListEntry& film : former)
+        films[film.movieIndex] = film;
+    for (const MovieListEntry& film : former) {
+        films.merge(playList.CollectEntriesWithHash(film.hash));
+        films.merge(playList.CollectEntriesWithHash(playList.GetLockedEntry(film.movieIndex)->hash));
+    }
     std::map<std::string, std::string> names;
     const auto add = [&](MovieIndex movie, const std::string& name) {
         const std::string present = playList.GetNameInSequences(movie);
@@ -147,12 +153,11 @@ static std::map<std::string, std::string> FindNewMemberNames(const OrderedMovieL
     return names;
 }
 
-void TellRendering(SessionController& controller, const MovieListEntry& former)
+static void TellContent(SessionController& controller, const MovieListEntry& former)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
-    const LineBatch batch(sender);
     const MovieIndex movie = former.movieIndex;
     const MovieListEntry item = playList.GetEntry(movie);
     sender.SendMovieInfoV21(room, movie, item);
@@ -173,19 +178,41 @@ void TellRendering(SessionController& controller, const MovieListEntry& former)
     const bool isFirst = alike.empty() || alike.front() > movie;
     if (isFirst)
         renewLinks(former.hash);
+}
+
+static void RenameSequences(SessionController& controller, const std::vector<MovieListEntry>& former)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
     const std::map<std::string, std::string> names = FindNewMemberNames(playList, former);
     const auto rename = [&](const std::string& crc) {
         const auto found = names.find(crc);
         return found == names.end() ? crc : found->second;
     };
-    for (const MovieIndex other : playList.GetPlayList()) {
-        const MovieListEntry sequence = playList.GetEntry(other);
-        const std::string name = GetSequenceMembers(sequence.fileName).empty()
-                                     ? sequence.fileName
-                                     : RenameMembers(sequence.fileName, rename);
-        if (name != sequence.fileName)
-            RenameSequence(controller, sequence, name, item.totalFrames == former.totalFrames);
+    std::set<MovieIndex> withOtherLength;
+    for (const MovieListEntry& film : former)
+        if (playList.GetLockedEntry(film.movieIndex)->totalFrames != film.totalFrames)
+            withOtherLength.insert(film.movieIndex);
+    const auto hasOtherLength = [&](const std::string& crc) {
+        return withOtherLength.contains(playList.FindEntryBySequenceCrc(crc)->movieIndex);
+    };
+    for (const MovieIndex movie : playList.GetPlayList()) {
+        const std::vector<std::string> members = GetSequenceMembers(playList.GetLockedEntry(movie)->fileName);
+        if (std::ranges::all_of(members, [&](const std::string& crc) { return rename(crc) == crc; }))
+            continue;
+        const MovieListEntry sequence = playList.GetEntry(movie);
+        const std::string name = RenameMembers(sequence.fileName, rename);
+        const bool keepsRange = std::ranges::none_of(GetSequenceMembers(name), hasOtherLength);
+        RenameSequence(controller, sequence, name, keepsRange);
     }
+}
+
+void TellRenderings(SessionController& controller, const std::vector<MovieListEntry>& former)
+{
+    const LineBatch batch(controller.GetSender());
+    for (const MovieListEntry& film : former)
+        TellContent(controller, film);
+    if (!former.empty())
+        RenameSequences(controller, former);
 }
 
 void WithdrawCopy(SessionController& controller, MovieIndex movie)

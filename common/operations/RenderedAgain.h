@@ -32,8 +32,9 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
 /// The item is the new rendering for everybody, with its fingerprint, its length and its rate. Drawings and
 /// notes stay on their frames.
 void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed);
-/// The others hear of it. `former`: the item before. GUI thread.
-void TellRendering(SessionController& controller, const MovieListEntry& former);
+/// The others hear of it. `former`: the items before. Of a long sequence many films may be new, and it gets
+/// one name for all of them. GUI thread.
+void TellRenderings(SessionController& controller, const std::vector<MovieListEntry>& former);
 /// What is here is no longer everybody's. GUI thread.
 void WithdrawCopy(SessionController& controller, MovieIndex movie);
 /// Only the former media is here, and somebody else has the new one. It is fetched if it lies on a server.

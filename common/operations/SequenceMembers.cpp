@@ -9,27 +9,21 @@
 #include "common/session/SessionState.h"
 #include "common/session/WholeFileHashes.h"
 
-/// False also while a slow disk is still being searched.
-static bool LocateMember(SessionController& controller, MovieIndex member)
-{
-    const auto ended = [](bool) {}; // taking its file shows the sequence
-    return controller.GetLocator().LocateMovieSoon(member, ended) == MediaLocator::Search::Found;
-}
-
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    std::vector<SequenceMember> members;
+    std::vector<MovieIndex> films;
     for (const std::string& crc : GetSequenceMembers(fileName)) {
-        const MovieIndex movie = playList.FindEntryBySequenceCrc(crc)->movieIndex;
-        if (movie == MovieIndex_Invalid)
+        const LockedEntry film = playList.FindEntryBySequenceCrc(crc);
+        if (!film || (film->fullPathFileName.empty() && SessionOperations::IsTransferRunning(*film)))
             return {};
-        const MovieListEntry item = playList.GetEntry(movie);
-        const bool isOnItsWay = item.fullPathFileName.empty() && SessionOperations::IsTransferRunning(item);
-        if (isOnItsWay || !LocateMember(controller, movie))
-            return {};
-        members.push_back({playList.GetEntry(movie).fullPathFileName, movie});
+        films.push_back(film->movieIndex);
     }
+    if (!controller.GetLocator().LocateTogether(films))
+        return {};
+    std::vector<SequenceMember> members;
+    for (const MovieIndex movie : films)
+        members.push_back({playList.GetLockedEntry(movie)->fullPathFileName, movie});
     return members;
 }
 

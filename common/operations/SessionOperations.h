@@ -182,9 +182,8 @@ public:
     void GoOnPlaying();
     /// Says again how all play and where the film is. From then on this user is the one who tells its end.
     void TellPlaying();
-    /// With its file, which is looked for if need be. False only for a sequence that cannot be put together
-    /// yet. An item without a file stays current.
-    bool OpenCurrentMovie(int frame);
+    /// With its file, which is looked for if need be. An item without a file stays current.
+    void OpenCurrentMovie(int frame);
     enum class Opening { AtOnce, Awaited }; ///< the second leaves it to OpenAwaitedMovie
     void SelectMovie(MovieIndex movie, Opening opening = Opening::AtOnce); ///< where it was left
     /// Without telling the others; also no item.

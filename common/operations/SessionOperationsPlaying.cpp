@@ -294,10 +294,8 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
             EntryChange::Incidental);
         if (state.IsReplayed())
             return;
-        if (opening == Opening::AtOnce && !OpenCurrentMovie(frame)) {
-            View().OnSessionChange(SessionChange::Everything);
-            return;
-        }
+        if (opening == Opening::AtOnce)
+            OpenCurrentMovie(frame);
         if (isChanged)
             ScriptRunner(controller).RunUserScriptsLater(ChangedActiveMediaEvent);
         if (opening == Opening::Awaited)
@@ -306,22 +304,21 @@ void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening 
     View().OnSessionChange(SessionChange::Everything);
 }
 
-bool SessionOperations::OpenCurrentMovie(int frame)
+void SessionOperations::OpenCurrentMovie(int frame)
 {
     const MovieIndex movie = State().currentMovieIndex;
     const MovieListEntry item = State().playList.GetEntry(movie);
     if (item.IsRefFile()) {
         if (!PrepareSequence(movie))
-            return false;
+            return;
     } else {
         const bool isStreamed = item.hash.empty() && item.transferAccount->url.scheme == "ss";
         const auto ended = [](bool) {}; // taking its file opens it
         if (isStreamed ||
             controller.GetLocator().LocateMovieSoon(movie, ended) != MediaLocator::Search::Found)
-            return true;
+            return;
     }
     OpenMovieInWindow(State().playList.GetEntry(movie).fullPathFileName, frame);
-    return true;
 }
 
 /// Notes in the item which films the sequence plays, and what they are together.

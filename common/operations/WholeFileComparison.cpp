@@ -116,7 +116,7 @@ void WholeFileComparison::TakeWholeContent(const MovieListEntry& read, const Med
     const bool isShared = controller.GetState()->playList.GetEntry(movie).HasSharedMedia();
     SessionSender& sender = controller.GetSender();
     if (isNewRendering)
-        TellRendering(controller, former);
+        TellRenderings(controller, {former});
     else if (isFirstToTell)
         sender.SendMovieHash(controller.GetSessionAddress(), movie, content.hash, content.fullHash);
     else if (isShared && !former.HasSharedMedia())

@@ -97,6 +97,31 @@ TEST_F(RenderedAgain, ASequenceStaysWholeWhenTwoPeopleNoticeItsNewFilmsAtOnce)
     EXPECT_EQ(played.GetMovieIndexes(), (std::vector<MovieIndex>{0, 1}));
 }
 
+/// Overnight, say. A reel of 300 would be opened 300 times, and a former name that comes back late would undo
+/// the next one.
+TEST_F(RenderedAgain, ASequenceGetsOneNameForAllItsNewFilms)
+{
+    const std::string other = home.Put("films/b", "64 48 96 the next scene");
+    Item(1).SetFullPath(other);
+    Item(1).ComputeHash();
+    Item(1).sequenceCrc.clear();
+    Item(1).UpdateSequenceCrc();
+    Item(2).fileName = "cut.ref" + Item(0).sequenceCrc + "," + Item(1).sequenceCrc + ".ref";
+    Item(2).fullPathFileName = home / Item(2).fileName;
+    std::filesystem::rename(home.Put("new", "64 48 96 the next scene, better"), other);
+    std::filesystem::last_write_time(other, std::filesystem::last_write_time(path));
+    Render(after);
+    Clear();
+    operations.SelectMovie(2);
+    ASSERT_TRUE(WaitFor([&] { return view.IsMediaOpen(); }));
+    const std::string present = "cut.ref" + GetSequenceCrc(ComputeFileFingerprint(path)) + "," +
+                                GetSequenceCrc(ComputeFileFingerprint(other)) + ".ref";
+    EXPECT_EQ(Item(2).fileName, present);
+    std::vector<std::string> names = Sent();
+    std::erase_if(names, [](const std::string& line) { return !line.starts_with("MOVIE_RELOCATE"); });
+    EXPECT_THAT(names, testing::ElementsAre("MOVIE_RELOCATE;2;\"" + present + "\""));
+}
+
 /// Somebody may notice and put the right film back.
 TEST_F(RenderedAgain, ASequenceGoesOnPlayingBothFilmsWhenOneWasCopiedOverTheOther)
 {

@@ -73,6 +73,24 @@ protected:
         };
         return diskAnswers;
     }
+    /// All states of an uncompressed board have one fingerprint.
+    void PaintOverWhileLookingFor(const std::function<bool(MediaLocator&)>& look)
+    {
+        const auto paint = [&](const std::string& name, char drawing) {
+            return home.Put(name, "64 36 1 " + std::string(2000, ' ') + drawing + std::string(2000, ' '));
+        };
+        const std::string former = paint("mine/a.tif", 'a'), painted = paint("downloads/a.tif", 'b');
+        Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
+        std::promise<void> diskAnswers = AddItemOnSlowDisk();
+        Preferences::GetInstance()->LastDirectory = home / "mine";
+        Item(0).fileName = "a.tif";
+        Item(0).SetContent(ReadMediaContent(former));
+        EXPECT_FALSE(look(controller.GetLocator()));
+        Say("MOVIE_HASH;0;16#" + Item(0).hash + ";16#" + ComputeFileSha1(painted));
+        diskAnswers.set_value();
+        EXPECT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+        EXPECT_EQ(Item(0).fullPathFileName, painted);
+    }
 };
 
 /// Bytes, as the system counts them for the calling thread.
@@ -365,23 +383,16 @@ TEST_F(SlowFiles, TheFormerPicturesWillNotDoWhenAFilmIsRenderedAgainWhileItIsLoo
     EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_LOCATED;0")));
 }
 
-/// All states of an uncompressed board have one fingerprint.
 TEST_F(SlowFiles, TheFormerDrawingWillNotDoWhenABoardIsPaintedOverWhileItIsLookedFor)
 {
-    const auto paint = [&](const std::string& name, char drawing) {
-        return home.Put(name, "64 36 1 " + std::string(2000, ' ') + drawing + std::string(2000, ' '));
-    };
-    const std::string former = paint("mine/a.tif", 'a'), painted = paint("downloads/a.tif", 'b');
-    Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
-    std::promise<void> diskAnswers = AddItemOnSlowDisk();
-    Preferences::GetInstance()->LastDirectory = home / "mine";
-    Item(0).fileName = "a.tif";
-    Item(0).SetContent(ReadMediaContent(former));
-    EXPECT_EQ(controller.GetLocator().LocateMovieSoon(0, [](bool) {}), MediaLocator::Search::Running);
-    Say("MOVIE_HASH;0;16#" + Item(0).hash + ";16#" + ComputeFileSha1(painted));
-    diskAnswers.set_value();
-    EXPECT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
-    EXPECT_EQ(Item(0).fullPathFileName, painted);
+    PaintOverWhileLookingFor([](MediaLocator& locator) {
+        return locator.LocateMovieSoon(0, [](bool) {}) == MediaLocator::Search::Found;
+    });
+}
+
+TEST_F(SlowFiles, TheFormerPicturesWillNotDoEitherWhenSeveralItemsAreLookedForTogether)
+{
+    PaintOverWhileLookingFor([](MediaLocator& locator) { return locator.LocateTogether({0}); });
 }
 
 TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
@@ -393,6 +404,21 @@ TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
     EXPECT_EQ(FindSequenceMembers(controller, sequence).size(), 1u);
+}
+
+/// A download, say, or one that the user has located.
+TEST_F(SlowFiles, ASequenceNeedNotWaitForTheSearchWhenItsFilmsComeOtherwise)
+{
+    std::promise<void> diskAnswers = AddItemOnSlowDisk();
+    state.playList.ChangeEntry(0, &MovieListEntry::UpdateSequenceCrc);
+    const std::string sequence = "cut.ref" + Item(0).sequenceCrc + ".ref";
+    EXPECT_TRUE(FindSequenceMembers(controller, sequence).empty());
+    MovieListEntry come = Item(0);
+    come.fullPathFileName = home / "films/a";
+    come.copy = {ReadMediaContent(come.fullPathFileName)};
+    ASSERT_TRUE(controller.GetLocator().TakeFile(come));
+    EXPECT_EQ(FindSequenceMembers(controller, sequence).size(), 1u);
+    diskAnswers.set_value();
 }
 
 TEST_F(SlowFiles, ASessionFileWaitsForAWorkerToTellTwoFilmsApart)
