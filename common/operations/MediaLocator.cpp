@@ -247,9 +247,12 @@ std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry&
                                                            const MediaContent& content) const
 {
     for (const auto& [movie, other] : controller.GetState()->playList.CollectEntriesWithHash(content.hash)) {
-        const bool isFree = other.fullPathFileName.empty() || other.fullPathFileName == path;
-        if (movie != item.movieIndex && isFree && other.GetContent().IsSameAs(content) &&
-            !MayHideOtherPictures(other))
+        const auto isFree = [&, &other = other] {
+            return other.fullPathFileName.empty() || other.fullPathFileName == path ||
+                   HasGone(other.fullPathFileName, false, false); // perhaps to this place
+        };
+        if (movie != item.movieIndex && other.GetContent().IsSameAs(content) &&
+            !MayHideOtherPictures(other) && isFree())
             return other;
     }
     return {};
@@ -263,17 +266,32 @@ static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& cont
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
 /// have chosen it, with another name and content than the others have. An older one is no new rendering: its
 /// disk has not got the known one yet, or a backup lies there.
+///
+/// The film of another item may have been moved there. That one takes it: nobody would look for it under this
+/// name.
 std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry& item)
 {
     const std::string& path = item.missingFilePath;
     const MediaContent content = ReadContent(path);
-    const auto mayBeTaken = [&] {
-        return !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
-               !FindOtherOwner(item, path, content) && !IsBeingWritten(path);
-    };
-    if (content.hash.empty() || (IsRenderedAgain(item, content) && !mayBeTaken()))
+    if (content.hash.empty())
         return {};
-    return ProbeAtItsPlace(item, content);
+    if (!IsRenderedAgain(item, content))
+        return ProbeAtItsPlace(item, content);
+    if (std::optional<MovieListEntry> owner = FindOtherOwner(item, path, content)) {
+        if (owner->fullPathFileName != path && owner->searchForFile && Probe(*owner, path)) {
+            owner->copy = {content};
+            RunLater([this, owner, session = controller.weak_from_this()] {
+                if (const std::shared_ptr<SessionController> open = session.lock()) {
+                    ForgetLostFiles({owner->movieIndex});
+                    TakeFile(*owner);
+                }
+            });
+        }
+        return {};
+    }
+    const bool mayBeTaken =
+        !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+    return mayBeTaken ? ProbeAtItsPlace(item, content) : std::nullopt;
 }
 
 std::optional<MovieListEntry> MediaLocator::ProbeAtItsPlace(const MovieListEntry& item,

@@ -97,6 +97,26 @@ TEST_F(RenderedAgain, ASequenceStaysWholeWhenTwoPeopleNoticeItsNewFilmsAtOnce)
     EXPECT_EQ(played.GetMovieIndexes(), (std::vector<MovieIndex>{0, 1}));
 }
 
+/// "mv v2.mov latest.mov", with both in the session.
+TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
+{
+    const std::string next = "64 48 100 the next version", former = Item(0).hash;
+    const MovieIndex latest = 0, moved = 1;
+    for (const MovieIndex shownFirst : {latest, moved}) {
+        SCOPED_TRACE(shownFirst.ToNumber());
+        Render(before);
+        Item(latest).fullPathFileName = path;
+        Item(moved).SetFullPath(home.Put("films/b", next));
+        Item(moved).ComputeHash();
+        std::filesystem::rename(home / "films/b", path);
+        operations.SelectMovie(shownFirst);
+        operations.SelectMovie(shownFirst == latest ? moved : latest);
+        EXPECT_TRUE(WaitFor([&] { return Item(moved).fullPathFileName == path; }));
+        EXPECT_EQ(Item(latest).fullPathFileName, "") << "nobody has the former film any more";
+        EXPECT_EQ(Item(latest).hash, former);
+    }
+}
+
 /// Overnight, say. A reel of 300 would be opened 300 times, and a former name that comes back late would undo
 /// the next one.
 TEST_F(RenderedAgain, ASequenceGetsOneNameForAllItsNewFilms)
