@@ -255,14 +255,16 @@ static uint32_t GetTime(const wxKeyEvent& event)
 
 /// Whoever types does not stop at once when a colleague plays, goes on to another frame or deletes the text
 /// box. The letters that still come must not play the film or move its in point, for everybody. Whoever
-/// presses Space or a cursor key again has seen that nothing happens, and means it.
+/// presses Space or a cursor key again, or any other key after a moment, has seen that nothing happens, and
+/// means it.
 bool TextKeyHook::IsRestOfText(const wxKeyEvent& event) const
 {
     const int key = GetKey(event);
     const bool steps = event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
-    if (!lastKey || GetTime(event) - lastKey->time > (steps ? shortPause : lastKey->longestPause))
+    const bool isAgain = lastKey && key == lastKey->code;
+    if (!lastKey || GetTime(event) - lastKey->time > (steps || isAgain ? shortPause : lastKey->longestPause))
         return false;
-    return key != lastKey->code || !(steps || key == WXK_SPACE);
+    return !isAgain || !(steps || key == WXK_SPACE);
 }
 
 /// There is no text box that it could go into.

@@ -367,6 +367,16 @@ TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
     Click(Window(), {250, 180});
     WaitFor([&] { return note->editing; });
     goTo(5);
+    TypeText("l");
+    RunFor(1100);
+    TypeText("l"); // nothing had happened
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    EXPECT_EQ(note->GetText().size(), 2u);
+
+    goTo(0);
+    Click(Window(), {250, 180});
+    WaitFor([&] { return note->editing; });
+    goTo(5);
     wxKeyEvent muchLater(wxEVT_CHAR_HOOK);
     muchLater.m_keyCode = WXK_SPACE;
     muchLater.SetTimestamp(
