@@ -677,12 +677,13 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
             return;
         former = stored;
         const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
-        const bool isNewRendering =
-            isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
+        const bool wasNewInPart = stored.isCutOff && stored.copy.differsUnasked;
+        const bool isNewRendering = isAtItsPlace && (stored.HasSharedMedia() || wasNewInPart) &&
+                                    !found.copy.IsSameAs(stored.GetContent());
         const bool isNewByName =
             Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
         const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;
-        isRenderedAgain = isNewRendering && MayChangePlaylist(state);
+        isRenderedAgain = isNewRendering && !found.isCutOff && MayChangePlaylist(state);
         if (isRenderedAgain)
             BecomeRendering(stored, found);
         TakeProbedFile(stored, found);

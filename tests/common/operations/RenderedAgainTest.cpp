@@ -199,6 +199,13 @@ TEST_F(RenderedAgain, IsNotToldWhileOnlyAPartWasCopied)
     ASSERT_FALSE(controller.GetLocator().LocateMovie(0, {}, false));
     EXPECT_EQ(Item(0).hash, whole);
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+
+    view.chosenFile = path; // the user wants to see what is there
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+    EXPECT_EQ(Item(0).hash, whole);
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
     Render(after);
     operations.SelectMovie(0);
     EXPECT_TRUE(WaitForNewMedia());
