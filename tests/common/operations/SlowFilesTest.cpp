@@ -16,6 +16,7 @@
 #include "tests/common/operations/TestSession.h"
 
 #include <algorithm>
+#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <future>
@@ -99,6 +100,14 @@ std::optional<int64_t> CountBytesRead()
     std::string name;
     int64_t count = 0;
     return std::ifstream("/proc/thread-self/io") >> name >> count ? std::optional(count) : std::nullopt;
+}
+
+/// Of the calling thread: unlike the time that passes, it hardly depends on what else the machine does.
+double GetProcessorMs()
+{
+    timespec time{};
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) * 1000 + static_cast<double>(time.tv_nsec) / 1e6;
 }
 
 } // namespace
@@ -301,15 +310,22 @@ TEST_F(SlowFiles, ComparingTwoLargeFilmsEndsWhenTheAddingIsStopped)
 
 TEST_F(SlowFiles, WhatNobodyWaitsForLeavesMostOfTheDiskToAFilmThatPlays)
 {
-    const auto measure = [this](const char* name, bool givesWay) {
-        std::filesystem::resize_file(home.Put(name, "film"), 10'000'000);
-        const Stopwatch watch;
-        EXPECT_FALSE(GetWholeFileHash(home / name, givesWay).empty());
-        return watch.GetElapsedMs();
-    };
-    const double alone = std::min({measure("a", true), measure("b", true), measure("c", true)});
+    constexpr double work = 1000;
+    const Stopwatch alone;
+    GiveWayToFilm(work);
+    EXPECT_LT(alone.GetElapsedMs(), work) << "no film plays";
+
+    std::filesystem::resize_file(home.Put("a", "film"), 50'000'000);
+    double reading = work;
+    for (int turn = 0; turn < 3; ++turn) {
+        const double start = GetProcessorMs();
+        EXPECT_FALSE(ComputeFileSha1(home / "a").empty());
+        reading = std::min(reading, GetProcessorMs() - start);
+    }
+    const Stopwatch watch;
     TellThatFilmPlays();
-    EXPECT_GT(measure("d", true), 2 * alone);
+    EXPECT_FALSE(GetWholeFileHash(home / "a", true).empty());
+    EXPECT_GT(watch.GetElapsedMs(), 3 * reading);
 }
 
 /// Whoever joins a session with thousands of films on a shared disk wants to see the one that plays.

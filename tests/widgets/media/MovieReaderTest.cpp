@@ -12,7 +12,6 @@
 #include <atomic>
 #include <chrono>
 #include <cstring>
-#include <ctime>
 #include <filesystem>
 #include <map>
 #include <random>
@@ -253,15 +252,13 @@ TEST(MovieReader, TheEndOfALongFilmThatIsCutIsFoundWithoutDecodingIt)
                                 .filters = ",noise=alls=60:allf=t"}));
     std::filesystem::resize_file(path, std::filesystem::file_size(path) * 2 / 5);
     MovieReader film(1);
-    const std::clock_t start = std::clock();
     ASSERT_TRUE(film.Open(path, {}));
-    const std::clock_t opened = std::clock();
     const int last = film.GetFrameCount() - 1;
     EXPECT_GT(last, 600);
     EXPECT_LT(last, 1000);
+    EXPECT_GT(film.GetStartOfPassage(), last - 50) << "decoded to find the end, from this frame on";
     for (MovieFrame frame = film.Seek(0); frame; frame = film.Next())
         EXPECT_LE(frame.index, last);
-    EXPECT_LT(opened - start, (std::clock() - opened) / 3);
     EXPECT_EQ(ReadNumber(film.Seek(last)), last);
 }
 
