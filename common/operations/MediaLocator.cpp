@@ -410,9 +410,9 @@ MediaLocator::Search MediaLocator::LocateMovieSoon(MovieIndex movie, std::functi
         return Search::Found;
     if (!item || item->hash.empty())
         return LocateMovie(movie, false) ? Search::Found : Search::Missing;
-    if (IsLookingFor(*item))
+    if (IsLookingFor(*item) && !searches[item->registrationSerial].work->isForSeveral)
         searches[item->registrationSerial].isAskedAgain = true;
-    else if (LookFor({*item}))
+    else if (LookFor({*item})) // at once, also while it is looked for with a whole reel
         return FindItem(movie)->fullPathFileName.empty() ? Search::Missing : Search::Found;
     searches[item->registrationSerial].waiting.push_back(std::move(ended));
     return Search::Running;
@@ -457,6 +457,7 @@ bool MediaLocator::LookFor(const std::vector<MovieListEntry>& items)
     constexpr std::chrono::milliseconds patience(30);
     const bool isAlone = searches.empty();
     const auto work = std::make_shared<SearchWork>();
+    work->isForSeveral = items.size() > 1;
     for (const MovieListEntry& item : items) {
         RunningSearch& search = searches[item.registrationSerial]; // who waits for an earlier one goes on
         search.work = work;

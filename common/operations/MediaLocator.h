@@ -157,6 +157,7 @@ private:
     SessionController& controller;
     FoldersHere foldersHere;
     struct SearchWork {
+        bool isForSeveral = false;
         std::map<int, MovieListEntry> found; ///< by the item's serial, when it has ended
         std::promise<void> ended;
     };

@@ -16,6 +16,7 @@
 #include "tests/common/operations/TestSession.h"
 
 #include <algorithm>
+#include <atomic>
 #include <ctime>
 #include <filesystem>
 #include <fstream>
@@ -420,6 +421,28 @@ TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
     EXPECT_EQ(FindSequenceMembers(controller, sequence).size(), 1u);
+}
+
+/// Those of a long reel may take minutes.
+TEST_F(SlowFiles, AFilmThatIsShownNeedNotWaitForAllThatAreLookedForWithIt)
+{
+    AddItems(2);
+    Preferences::GetInstance()->LastDirectory = home / "films";
+    Item(0).hash = ComputeFileFingerprint(home.Put("films/a", "64 48 100 one"));
+    Item(1).hash = ComputeFileFingerprint(home.Put("films/b", "64 48 100 two"));
+    std::promise<void> diskAnswers;
+    std::atomic<int> probes = 0;
+    session.probe.onProbe = [&, answered = diskAnswers.get_future().share()] {
+        if (probes++ == 0)
+            answered.wait();
+    };
+    EXPECT_FALSE(controller.GetLocator().LocateTogether({0, 1}));
+    ASSERT_TRUE(WaitFor([&] { return probes > 0; }));
+    controller.GetLocator().LocateMovieSoon(1, [](bool) {});
+    EXPECT_TRUE(WaitFor([&] { return !Item(1).fullPathFileName.empty(); }));
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    diskAnswers.set_value();
+    EXPECT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
 }
 
 /// A download, say, or one that the user has located.
