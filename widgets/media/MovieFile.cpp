@@ -400,6 +400,11 @@ bool MovieFile::HasKeyBetween(int64_t after, int64_t stamp) const
 {
     if (order)
         return order->GetPackets()[order->FindKey(stamp)].stamp > after;
+    // MP4 and MOV films list the times of decoding. That of a key frame lies some frames before it is shown.
+    const double early = picture->codecpar->video_delay - 0.5;
+    const double rate = GetFrameRate();
+    if (early > 0 && rate > 0 && std::string_view(format->iformat->name).starts_with("mov"))
+        stamp -= std::llround(early / (rate * av_q2d(picture->time_base)));
     const AVIndexEntry* entry = avformat_index_get_entry_from_timestamp(picture, stamp, AVSEEK_FLAG_BACKWARD);
     return !entry || entry->timestamp > after;
 }

@@ -242,6 +242,32 @@ TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
     }
 }
 
+/// Its time of decoding lies before theirs.
+TEST(MovieReader, TheLastFramesBeforeAKeyFrameComeWithoutAJumpToTheOneBefore)
+{
+    constexpr int key = 100;
+    const TestHome home;
+    for (const char* name : {"a.mp4", "a.mkv"}) {
+        SCOPED_TRACE(name);
+        ASSERT_TRUE(
+            MakeFilm(home / name, {.frames = 2 * key,
+                                   .encoding = "-c:v libx264 -bf 3 -b_strategy 0 -sc_threshold 0 -g 100"}));
+        MovieReader film(1);
+        ASSERT_TRUE(film.Open(home / name, {}));
+        for (int frame = key - 4; frame < key; ++frame) {
+            film.Seek(frame - 12);
+            const int passage = film.GetPassage();
+            EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
+            EXPECT_EQ(film.GetPassage(), passage) << frame;
+        }
+        for (int frame = key; frame < key + 4; ++frame) {
+            film.Seek(12);
+            EXPECT_EQ(ReadNumber(film.Seek(frame)), frame);
+            EXPECT_EQ(film.GetStartOfPassage(), key) << "nothing before it is decoded for " << frame;
+        }
+    }
+}
+
 /// A download that broke off kept the windows waiting for minutes.
 TEST(MovieReader, TheEndOfALongFilmThatIsCutIsFoundWithoutDecodingIt)
 {
