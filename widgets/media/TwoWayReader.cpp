@@ -50,6 +50,11 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
         if (found || (cancelled && cancelled()))
             return Give(std::move(found), false);
     } else if (playing || !isAtHand) {
+        // Who has gone back and moves on a little comes to frames that are just being decoded.
+        const bool mayCome = !playing && !isAtReader && frame > lastGiven;
+        MovieFrame found = mayCome ? before.WaitFor(frame, cancelled) : MovieFrame();
+        if (found || (mayCome && cancelled && cancelled()))
+            return Give(std::move(found), false);
         before.Rest();
     }
     // Keeping frames takes time, which nobody has who jumps on and on.

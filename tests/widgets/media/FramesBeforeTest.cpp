@@ -257,6 +257,28 @@ TEST(FramesBefore, WhoTurnsRoundAfterPlayingBackwardsPlaysOnWithoutAJump)
     EXPECT_EQ(film.GetPassage(), passage);
 }
 
+/// As with the mouse on the timeline. The jump would begin with the first frame.
+TEST(FramesBefore, WhoHasGoneBackMovesOnWithoutAJumpWhileTheFramesAreStillDecoded)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4";
+    ASSERT_TRUE(MakeFilm(path, {.frames = 110,
+                                .encoding = "-c:v libx264 -g 1000 -preset ultrafast",
+                                .filters = ",scale=2688:1512:flags=neighbor"}));
+    MovieReader film(2);
+    ASSERT_TRUE(film.Open(path, {}));
+    TwoWayReader reader(film, [&] {
+        auto again = std::make_unique<MovieReader>(2);
+        return again->Open(path, {}) ? std::move(again) : nullptr;
+    });
+    ASSERT_TRUE(reader.Seek(20, false, {}));
+    ASSERT_TRUE(reader.Seek(100, false, {})); // in passing: nothing is kept on the way
+    const int passage = film.GetPassage();
+    for (const int frame : {77, 98})
+        EXPECT_EQ(ReadNumber(reader.Seek(frame, false, {})), frame);
+    EXPECT_EQ(film.GetPassage(), passage);
+}
+
 TEST(FramesBefore, WhoPlaysOnForAMomentGoesBackAgainAtOnce)
 {
     const TestHome home;
