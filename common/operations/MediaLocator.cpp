@@ -263,6 +263,21 @@ static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& cont
     return !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
 }
 
+/// The item has only taken the place of another one, which its film was moved over. What is rendered there
+/// next is the other one's.
+bool MediaLocator::IsPlaceOfAnother(const MovieListEntry& item, const std::string& path) const
+{
+    const std::string name = GetFileNameFromPath(path);
+    if (IsNamedFor(item.fileName, name))
+        return false;
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
+        const LockedEntry other = playList.GetLockedEntry(movie);
+        return other && movie != item.movieIndex && IsNamedFor(other->fileName, name) &&
+               (other->missingFilePath == path || other->fullPathFileName == path);
+    });
+}
+
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
 /// have chosen it, with another name and content than the others have. An older one is no new rendering: its
 /// disk has not got the known one yet, or a backup lies there.
@@ -289,8 +304,8 @@ std::optional<MovieListEntry> MediaLocator::FindFormerFile(const MovieListEntry&
         }
         return {};
     }
-    const bool mayBeTaken =
-        !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+    const bool mayBeTaken = !item.copy.hash.empty() && !content.age.IsBefore(item.copy.age) &&
+                            !IsPlaceOfAnother(item, path) && !IsBeingWritten(path);
     return mayBeTaken ? ProbeAtItsPlace(item, content) : std::nullopt;
 }
 

@@ -129,6 +129,7 @@ private:
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     std::optional<MovieListEntry> FindOtherOwner(const MovieListEntry& item, const std::string& path,
                                                  const MediaContent& content) const;
+    bool IsPlaceOfAnother(const MovieListEntry& item, const std::string& path) const;
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item);
     std::optional<MovieListEntry> ProbeAtItsPlace(const MovieListEntry& item,
                                                   const MediaContent& content) const;

@@ -117,6 +117,24 @@ TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
     }
 }
 
+/// "mv v3.mov latest.mov", the next day.
+TEST_F(RenderedAgain, WhatIsRenderedOverAMovedFilmBelongsToTheItemOfThatName)
+{
+    const std::string next = home.Put("films/b", "64 48 100 the next version");
+    std::filesystem::last_write_time(next, std::filesystem::last_write_time(path));
+    Item(1).SetFullPath(next);
+    Item(1).ComputeHash();
+    const std::string moved = Item(1).hash;
+    std::filesystem::rename(next, path);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
+    Render(after);
+    operations.SelectMovie(1);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitForNewMedia());
+    EXPECT_EQ(Item(1).hash, moved);
+}
+
 /// Overnight, say. A reel of 300 would be opened 300 times, and a former name that comes back late would undo
 /// the next one.
 TEST_F(RenderedAgain, ASequenceGetsOneNameForAllItsNewFilms)
