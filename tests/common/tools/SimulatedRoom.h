@@ -161,7 +161,9 @@ public:
         // Where an item was left is a matter of each player's clock. Whoever chooses it tells the others.
         for (const MovieIndex movie : state.playList.GetPlayList())
             if (movie != state.currentMovieIndex || isSequence)
-                StoredItem(state.playList, movie).lastDisplayedFrame = 0;
+                state.playList.ChangeEntry(
+                    movie, [](MovieListEntry& item) { item.lastDisplayedFrame = 0; },
+                    EntryChange::Incidental);
         std::string text = SessionDump(state).GetText();
         for (size_t at; (at = text.find(address)) != std::string::npos;)
             text.erase(at, address.size());
