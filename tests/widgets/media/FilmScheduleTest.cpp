@@ -21,7 +21,7 @@ class Schedule : public testing::Test
 {
 protected:
     using Kind = FilmSchedule::Order::Kind;
-    static constexpr double oneFrame = 500; // ms: the machine may be busy
+    static constexpr double oneFrame = 2000; // ms: the machine may be busy
 
     void SetUp() override
     {

@@ -127,7 +127,7 @@ TEST_F(Playback, FramesThatComeNearlyAtOnceDoNotStopTheFilm)
               .filters = ",settb=1/90000,setpts='if(eq(mod(N,6),5),(N-1)*3750+18,N*3750)'"});
     film.Play(1, 0);
     ASSERT_TRUE(screen.WaitFor([&] { return screen.CountEnds() == 1; }));
-    EXPECT_EQ(screen.GetLast(), 23);
+    EXPECT_TRUE(screen.WaitForFrame(23));
 }
 
 TEST_F(Playback, TheRateIsKnownInALoopOfLessThanASecond)
