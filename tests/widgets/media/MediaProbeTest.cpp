@@ -227,8 +227,8 @@ TEST_F(Probing, AFilmWithoutADurationHasItsRateAllTheSame)
 /// Whatever a file is called, its content decides which reader gets it.
 TEST_F(Probing, CutAndDamagedPicturesAreRefusedWithoutACrash)
 {
-    // With it, many a damaged picture uses up all of the decoder's time limit.
-    constexpr int turns = hasThreadSanitizer ? 3 : 30;
+    // With it, nothing limits the decoder's time and memory: a damaged picture took all of the machine's.
+    constexpr int turns = hasThreadSanitizer ? 0 : 30;
     std::mt19937 random(2);
     for (const std::string kind : {"psd", "pict", "ras", "tga", "sgi"}) {
         const std::string path = home / ("whole." + kind);
