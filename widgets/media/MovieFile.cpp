@@ -269,8 +269,10 @@ bool MovieFile::IsCutOff(int64_t lastStamp) const
 bool MovieFile::ReadPacket(AVPacket& packet)
 {
     for (; ReadStoredPacket(packet); av_packet_unref(&packet)) {
-        if (!order)
+        if (!order) {
+            LearnKeyDelay(packet);
             return true;
+        }
         if (packet.stream_index != picture->index) {
             if (packet.pos < 0) // it begins in the middle of what the file stores as one
                 packet.pos = soundPosition;
@@ -396,15 +398,23 @@ bool MovieFile::SeekToStart()
            seek(start, AVSEEK_FLAG_BACKWARD) || seek(0, AVSEEK_FLAG_BYTE);
 }
 
+/// In an open group it is longer than at the start of the film: frames that are shown before the key frame
+/// are decoded after it.
+void MovieFile::LearnKeyDelay(const AVPacket& packet)
+{
+    const AVIndexEntry* const first = avformat_index_get_entry(picture, 0);
+    const bool isFirst = first && packet.dts <= first->timestamp;
+    if (packet.stream_index == picture->index && (packet.flags & AV_PKT_FLAG_KEY) &&
+        packet.pts != AV_NOPTS_VALUE && packet.dts != AV_NOPTS_VALUE && (!isFirst || keyDelay == 0))
+        keyDelay = packet.pts - packet.dts;
+}
+
 bool MovieFile::HasKeyBetween(int64_t after, int64_t stamp) const
 {
     if (order)
         return order->GetPackets()[order->FindKey(stamp)].stamp > after;
-    // MP4 and MOV films list the times of decoding. That of a key frame lies some frames before it is shown.
-    const double early = picture->codecpar->video_delay - 0.5;
-    const double rate = GetFrameRate();
-    if (early > 0 && rate > 0 && std::string_view(format->iformat->name).starts_with("mov"))
-        stamp -= std::llround(early / (rate * av_q2d(picture->time_base)));
+    if (std::string_view(format->iformat->name).starts_with("mov")) // it lists the times of decoding
+        stamp -= keyDelay;
     const AVIndexEntry* entry = avformat_index_get_entry_from_timestamp(picture, stamp, AVSEEK_FLAG_BACKWARD);
     return !entry || entry->timestamp > after;
 }

@@ -94,6 +94,7 @@ private:
     void CarryPalette(AVPacket& packet);
     bool GiveStamp(AVPacket& packet);
     void ForgetError();
+    void LearnKeyDelay(const AVPacket& packet);
 
     FileVersion version;
     std::unique_ptr<FilmSource> memory; ///< of an encrypted film; outlives the context
@@ -103,6 +104,7 @@ private:
     std::shared_ptr<const PictureOrder>
         order;                       ///< of a film that does not tell, or not once, when pictures are shown
     std::optional<size_t> nextPlace; ///< in it, of the packet that comes next; unknown after a jump
-    std::vector<uint8_t> palette;    ///< the last one that came with a packet
-    int64_t soundPosition = -1;      ///< in the file, of the last packet of the sound
+    int64_t keyDelay = 0; ///< from the time when the last key frame is decoded to that when it is shown
+    std::vector<uint8_t> palette; ///< the last one that came with a packet
+    int64_t soundPosition = -1;   ///< in the file, of the last packet of the sound
 };

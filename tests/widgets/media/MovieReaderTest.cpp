@@ -242,16 +242,17 @@ TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
     }
 }
 
-/// Its time of decoding lies before theirs.
+/// Its time of decoding lies before theirs, and in an open group they are even decoded after it.
 TEST(MovieReader, TheLastFramesBeforeAKeyFrameComeWithoutAJumpToTheOneBefore)
 {
     constexpr int key = 100;
     const TestHome home;
-    for (const char* name : {"a.mp4", "a.mkv"}) {
+    const std::string encoding = "-c:v libx264 -bf 3 -b_strategy 0 -sc_threshold 0 -g 100";
+    const std::string open = encoding + " -x264-params open-gop=1";
+    for (const auto& [name, options] : std::map<std::string, std::string>{
+             {"closed.mp4", encoding}, {"closed.mkv", encoding}, {"open.mp4", open}, {"open.mkv", open}}) {
         SCOPED_TRACE(name);
-        ASSERT_TRUE(
-            MakeFilm(home / name, {.frames = 2 * key,
-                                   .encoding = "-c:v libx264 -bf 3 -b_strategy 0 -sc_threshold 0 -g 100"}));
+        ASSERT_TRUE(MakeFilm(home / name, {.frames = 2 * key, .encoding = options}));
         MovieReader film(1);
         ASSERT_TRUE(film.Open(home / name, {}));
         for (int frame = key - 4; frame < key; ++frame) {
