@@ -2,6 +2,7 @@
 
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/foundations/LastCatch.h"
 #include "common/foundations/SilentDisks.h"
 #include "widgets/media/ImageFile.h"
 #include "widgets/media/MovieProbe.h"
@@ -93,7 +94,9 @@ void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbna
 
 void LateThumbnails::Hurry(const std::string& thumbnailPath)
 {
-    const std::lock_guard guard(lock);
+    const std::unique_lock guard(lock, std::try_to_lock);
+    if (!guard) // a file is being written, and the list is painted again afterwards
+        return;
     if (const auto found = wanted.find(thumbnailPath); found != wanted.end())
         found->second.lookedFor = std::chrono::steady_clock::now();
 }
@@ -138,7 +141,9 @@ void LateThumbnails::WriteNext(bool isLarge)
         return !IsWanted(*order);
     };
     const auto read = [path = order->filmPath] { return ReadThumbnail(path); };
-    const std::optional<MediaFrameBuffer> pixels = ReadUnlessSilent({order->filmPath}, read, cancelled);
+    std::optional<MediaFrameBuffer> pixels;
+    TryAndLog("Making a small picture",
+              [&] { pixels = ReadUnlessSilent({order->filmPath}, read, cancelled); });
 
     const std::lock_guard guard(lock);
     if (!IsWanted(*order))

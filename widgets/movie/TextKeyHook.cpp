@@ -300,11 +300,14 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
         return;
     }
     const int key = GetKey(event);
+    const bool isHeld = lastKey && key == lastKey->code && GetTime(event) - lastKey->time < 100;
     lastKey = {GetTime(event), isShown ? 0 : key};
     if (key == WXK_RETURN && event.AltDown()) {
         Type([](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\n'); });
     } else if (key == WXK_RETURN || key == WXK_ESCAPE) {
         StopTyping();
+    } else if (isHeld && (key == WXK_BACK || key == WXK_DELETE)) {
+        // Its author does not see what would go.
     } else if (const Change change = GetChange(event)) {
         Type(change);
     } else if (RemovesTextBox(event)) {

@@ -323,6 +323,9 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     EXPECT_TRUE(Window().HandleWindowEvent(late)) << "it would be a shortcut";
     EXPECT_EQ(note->GetText(), "iki");
     EXPECT_EQ(TakeLines().size(), 1u) << "the text alone";
+    late.SetTimestamp(late.GetTimestamp() + 30);
+    EXPECT_TRUE(Window().HandleWindowEvent(late));
+    EXPECT_EQ(note->GetText(), "iki") << "a key that is held down does not eat what nobody sees";
 }
 
 TEST_F(DrawingTest, AFilmThatIsNotHereYetLetsTheRestOfATextRunNoShortcuts)
