@@ -274,7 +274,8 @@ bool MediaLocator::IsPlaceOfAnother(const MovieListEntry& item, const std::strin
     return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
         const LockedEntry other = playList.GetLockedEntry(movie);
         return other && movie != item.movieIndex && IsNamedFor(other->fileName, name) &&
-               (other->missingFilePath == path || other->fullPathFileName == path);
+               (other->missingFilePath == path || other->fullPathFileName == path ||
+                other->remoteInfo.fullPathFileName == path);
     });
 }
 
@@ -479,7 +480,8 @@ bool MediaLocator::LookFor(const std::vector<MovieListEntry>& items)
         search.item = item;
         search.isAskedAgain = false;
     }
-    searching.Add([=, this, folders = GetUsualFolders(), session = controller.weak_from_this()] {
+    JobQueue& queue = items.size() > 1 ? searchingForMany : searching;
+    queue.Add([=, this, folders = GetUsualFolders(), session = controller.weak_from_this()] {
         for (const MovieListEntry& item : items)
             try {
                 if (std::optional<MovieListEntry> file =
@@ -693,7 +695,8 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
             return;
         former = stored;
         const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
-        const bool wasNewInPart = stored.isCutOff && stored.copy.differsUnasked;
+        const bool wasNewInPart =
+            stored.isCutOff && stored.copy.differsUnasked && !stored.HadContent(found.copy);
         const bool isNewRendering = isAtItsPlace && (stored.HasSharedMedia() || wasNewInPart) &&
                                     !found.copy.IsSameAs(stored.GetContent());
         const bool isNewByName =
@@ -910,7 +913,7 @@ void MediaLocator::TakeReturned()
 void MediaLocator::NoticeNewRenderings()
 {
     const std::vector<MovieIndex> movies = controller.GetState()->playList.GetPlayList();
-    searching.Add([this, movies, session = controller.weak_from_this()] {
+    searchingForMany.Add([this, movies, session = controller.weak_from_this()] {
         TakeNewRenderings(movies);
         for (const MovieIndex movie : movies) {
             const std::optional<MovieListEntry> item = FindItem(movie);
@@ -959,7 +962,7 @@ void MediaLocator::TakeShownRenderings()
     const std::vector<MovieIndex> shown = media.IsCurrentMovieRefFile()
                                               ? media.GetSequenceMovieIndexes()
                                               : std::vector{controller.GetState()->currentMovieIndex.load()};
-    searching.Add([this, shown] {
+    searchingForMany.Add([this, shown] {
         TakeNewRenderings(shown);
         for (const MovieIndex movie : shown)
             comparison.Compare(movie);

@@ -178,5 +178,5 @@ private:
     Guarded<std::vector<MovieListEntry>> returned; ///< with what was found there
     Stopwatch sinceReturn;                         ///< the worker's
     PostedCall takeReturned{[this] { TakeReturned(); }};
-    JobQueue searching{2}, returning{1}; ///< they end first
+    JobQueue searching{2}, searchingForMany{2}, returning{1}; ///< they end first
 };
