@@ -126,8 +126,12 @@ protected:
     /// In the window that the key opens.
     static void Choose(const std::string& key, const std::string& window, const std::string& file)
     {
-        Press(mainWindow, key);
-        ASSERT_TRUE(WaitUntil([&] { return IsShown(window); }));
+        ASSERT_TRUE(WaitUntil([&] { // a busy window may lose a key
+            Press(mainWindow, key);
+            for (int look = 0; look < 500 && !IsShown(window); ++look)
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            return IsShown(window);
+        }));
         (void)!std::system(("xdotool type " + file).c_str());
         ASSERT_TRUE(WaitUntil([&] { // the first press may only end the completion
             Press(window, "Return");

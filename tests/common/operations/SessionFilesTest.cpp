@@ -756,6 +756,7 @@ TEST_F(SessionFiles, AFilmWhoseCopyingBrokeOffIsMissingUntilItIsWhole)
     home.Put("cut.mov", "64 48 60 of 96");
     Program program;
     ASSERT_EQ(program.Operations().OpenSessionFile(home / "cut.qvj"), SessionFileResult::Read);
+    ASSERT_TRUE(WaitFor([&] { return program.State().playList.IsMovieIndexValid(0); }));
     const auto getItem = [&] { return program.State().playList.GetEntry(0); };
     EXPECT_EQ(getItem().fullPathFileName, "");
     EXPECT_EQ(getItem().hash, whole);
