@@ -94,15 +94,14 @@ void LateThumbnails::Add(const std::string& filmPath, const std::string& thumbna
 
 void LateThumbnails::Hurry(const std::string& thumbnailPath)
 {
-    const std::unique_lock guard(lock, std::try_to_lock);
-    if (!guard) // a file is being written, and the list is painted again afterwards
-        return;
+    const std::lock_guard guard(lock);
     if (const auto found = wanted.find(thumbnailPath); found != wanted.end())
         found->second.lookedFor = std::chrono::steady_clock::now();
 }
 
 void LateThumbnails::Cancel(const std::string& thumbnailPath)
 {
+    const std::lock_guard untilWritten(writing);
     const std::lock_guard guard(lock);
     wanted.erase(thumbnailPath);
 }
@@ -145,10 +144,13 @@ void LateThumbnails::WriteNext(bool isLarge)
     TryAndLog("Making a small picture",
               [&] { pixels = ReadUnlessSilent({order->filmPath}, read, cancelled); });
 
-    const std::lock_guard guard(lock);
-    if (!IsWanted(*order))
-        return;
-    wanted.erase(order->thumbnailPath);
+    const std::lock_guard untilWritten(writing);
+    {
+        const std::lock_guard guard(lock);
+        if (!IsWanted(*order))
+            return;
+        wanted.erase(order->thumbnailPath);
+    }
     if (pixels && WriteBorderedThumbnail(*pixels, order->thumbnailPath, {}) && onWritten)
         RunLater(onWritten);
 }

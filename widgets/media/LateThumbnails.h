@@ -46,7 +46,8 @@ private:
     bool IsWanted(const Order& order) const; ///< with the lock held
 
     const std::function<void()> onWritten;
-    std::mutex lock;                     ///< guards the orders, and is held while a file is written
+    std::mutex writing;                  ///< a file: whoever cancels waits for it, and nobody else
+    std::mutex lock;                     ///< guards the orders
     std::map<std::string, Order> wanted; ///< the newest order for each thumbnail
     uint64_t lastNumber = 0;
     JobQueue films{1}, largeFilms{1}; ///< last, so that running jobs end before the other members
