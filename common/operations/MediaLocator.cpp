@@ -962,7 +962,7 @@ void MediaLocator::TakeShownRenderings()
     const std::vector<MovieIndex> shown = media.IsCurrentMovieRefFile()
                                               ? media.GetSequenceMovieIndexes()
                                               : std::vector{controller.GetState()->currentMovieIndex.load()};
-    searchingForMany.Add([this, shown] {
+    (shown.size() > 1 ? searchingForMany : searching).Add([this, shown] {
         TakeNewRenderings(shown);
         for (const MovieIndex movie : shown)
             comparison.Compare(movie);
