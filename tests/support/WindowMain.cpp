@@ -27,6 +27,9 @@
 /// It is there in the programs that can show media (widgets/media/IsolatedDecoding.h).
 [[gnu::weak]] void PrepareIsolation();
 
+/// It is there under the address sanitizer, which else looks for leaks only when the process exits normally.
+extern "C" [[gnu::weak]] void __lsan_do_leak_check();
+
 namespace
 {
 
@@ -164,5 +167,8 @@ int main(int argc, char** argv)
             waitpid(child, nullptr, 0);
         }
     }
-    return result;
+    if (__lsan_do_leak_check)
+        __lsan_do_leak_check();
+    // Without destructors, as the program ends: a thread may still decode a picture.
+    _exit(result);
 }

@@ -52,6 +52,15 @@ protected:
         event.SetLeftDown(type == wxEVT_MOTION);
         Window().HandleWindowEvent(event);
     }
+    uint32_t GetServerTime() { return gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle())); }
+    /// As if the key had been pressed at that time: a busy machine is late with real ones.
+    bool SendKey(int code, uint32_t time)
+    {
+        wxKeyEvent event(wxEVT_CHAR_HOOK);
+        event.m_keyCode = code;
+        event.SetTimestamp(static_cast<long>(time));
+        return Window().HandleWindowEvent(event);
+    }
     template <class Kind> const Kind* Find()
     {
         for (const IDisplayEntry* entry : controller->GetState()->GetDisplayStore()->GetFrameEntries(0, 0))
@@ -315,16 +324,12 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     EXPECT_TRUE(WaitFor([&] { return note->GetText() == "ikil"; })) << "its author goes on";
     TakeLines();
     // The next one was pressed at once, but the colleague's film was opening.
-    wxKeyEvent late(wxEVT_CHAR_HOOK);
-    late.m_keyCode = WXK_BACK;
-    late.SetTimestamp(
-        static_cast<long>(gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle()))));
+    const uint32_t pressed = GetServerTime();
     std::this_thread::sleep_for(std::chrono::milliseconds(1200));
-    EXPECT_TRUE(Window().HandleWindowEvent(late)) << "it would be a shortcut";
+    EXPECT_TRUE(SendKey(WXK_BACK, pressed)) << "it would be a shortcut";
     EXPECT_EQ(note->GetText(), "iki");
     EXPECT_EQ(TakeLines().size(), 1u) << "the text alone";
-    late.SetTimestamp(late.GetTimestamp() + 30);
-    EXPECT_TRUE(Window().HandleWindowEvent(late));
+    EXPECT_TRUE(SendKey(WXK_BACK, pressed + 30));
     EXPECT_EQ(note->GetText(), "iki") << "a key that is held down does not eat what nobody sees";
 }
 
@@ -380,33 +385,31 @@ TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
     Click(Window(), {250, 180});
     WaitFor([&] { return note->editing; });
     goTo(5);
-    wxKeyEvent muchLater(wxEVT_CHAR_HOOK);
-    muchLater.m_keyCode = WXK_SPACE;
-    muchLater.SetTimestamp(
-        static_cast<long>(gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle())) + 6000));
-    Window().HandleWindowEvent(muchLater);
+    SendKey(WXK_SPACE, GetServerTime() + 6000);
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
 }
 
 TEST_F(DrawingTest, AfterALostTextReturnOrASecondPressIsEnough)
 {
     const TextDisplayEntry* const note = OpenTextBox();
+    uint32_t time = 0;
     const auto loseText = [&] {
         controller->GetOperations().SetPlayState(0, 0);
         WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() == 0; });
         Click(Window(), {250, 180});
-        TypeText("k");
-        WaitFor([&] { return note->GetText().ends_with("k"); });
+        WaitFor([&] { return note->editing; });
+        time = GetServerTime();
+        SendKey('K', time);
         communication.Say("ben", "STATE;0;5");
         WaitFor([&] { return frame->GetCurrentFrame() == 5; });
     };
     loseText();
-    Type(WXK_RIGHT);
-    Type(WXK_RIGHT);
+    SendKey(WXK_RIGHT, time + 200);
+    SendKey(WXK_RIGHT, time + 400);
     EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 6; }));
     for (const int first : {WXK_SPACE, WXK_RETURN}) {
         loseText();
-        Type(first);
+        SendKey(first, time + 200);
         Type(WXK_SPACE);
         EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
     }

@@ -362,21 +362,27 @@ TEST_F(TransportTest, WhoHasWaitedForTheFirstFrameGoesOnWhereTheOthersAre)
 {
     SessionState& state = *controller->GetState();
     frame->SetLooping(true); // else all would meet at the end
-    const auto getDistance = [&] { return std::abs(state.GetPlayedFrame(true) - frame->GetCurrentFrame()); };
+    // To where the others are, who may have begun again.
+    const auto getWay = [&](int from) {
+        const int length = frame->GetFrameCount();
+        return (state.GetPlayedFrame(true) - from + length) % length;
+    };
     const auto playLate = [&](int start) {
         const std::lock_guard guard(frame->GetMovieWindow().GetMediaHolder().GetLock());
         controller->GetOperations().SetPlayState(1, start);
-        while (getDistance() < 100)
+        while (getWay(start) < 100)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
     };
     playLate(50);
     ASSERT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() > 55; }));
-    EXPECT_GE(getDistance(), 90) << "nobody else is there, and nothing is to be left out";
+    EXPECT_GE(getWay(frame->GetCurrentFrame()), 90) << "nobody else is there, and nothing is to be left out";
     state.AddParticipant("key@rooms/host");
     frame->GetMovieWindow().UpdateParticipants();
     for (const int start : {20, 0}) {
         playLate(start);
-        EXPECT_TRUE(WaitFor([&] { return getDistance() < 50; })) << start;
+        EXPECT_TRUE(WaitFor([&] {
+            return std::abs(state.GetPlayedFrame(true) - frame->GetCurrentFrame()) < 50;
+        })) << start;
     }
 }
 
