@@ -144,11 +144,17 @@ bool TextKeyHook::IsTextBoxShown() const
            !textBox->IsHiddenByCamera(controller->GetState()->GetCamera());
 }
 
-/// Drawing may be locked while somebody types.
+/// Drawing may be locked while somebody types. What is selected in a text that its author does not see any
+/// more stays: one letter would take its place.
 void TextKeyHook::Type(const Change& change)
 {
-    if (MayDraw(*controller->GetState()))
-        ChangeTyped(change);
+    if (!MayDraw(*controller->GetState()))
+        return;
+    ChangeTyped([&, isShown = IsTextBoxShown()](TextDisplayEntry& textBox) {
+        if (!isShown)
+            textBox.MoveCaret(textBox.caret, false);
+        change(textBox);
+    });
 }
 
 // -- Keys ---------------------------------------------------------------------------------------------------
@@ -254,17 +260,18 @@ static uint32_t GetTime(const wxKeyEvent& event)
 }
 
 /// Whoever types does not stop at once when a colleague plays, goes on to another frame or deletes the text
-/// box. The letters that still come must not play the film or move its in point, for everybody. Whoever
-/// presses Space or a cursor key again, or any other key after a moment, has seen that nothing happens, and
-/// means it.
+/// box. The letters that still come must not play the film or move its in point, for everybody, and neither
+/// must the spaces between two sentences or the cursor keys that lead to a typing error. Whoever presses a
+/// cursor key a moment later, or Space or a letter again, has seen that nothing happens, and means it.
 bool TextKeyHook::IsRestOfText(const wxKeyEvent& event) const
 {
-    const int key = GetKey(event);
-    const bool steps = event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION);
-    const bool isAgain = lastKey && key == lastKey->code;
-    if (!lastKey || GetTime(event) - lastKey->time > (steps || isAgain ? shortPause : lastKey->longestPause))
+    if (!lastKey)
         return false;
-    return !isAgain || !(steps || key == WXK_SPACE);
+    const int key = GetKey(event);
+    const bool isAgain = key == lastKey->code;
+    if (event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION) || (isAgain && key == WXK_SPACE))
+        return GetTime(event) - lastLetter <= shortPause;
+    return GetTime(event) - lastKey->time <= (isAgain ? shortPause : lastKey->longestPause);
 }
 
 /// There is no text box that it could go into.
@@ -286,20 +293,32 @@ static bool RemovesTextBox(const wxKeyEvent& event)
            (event.GetModifiers() == wxMOD_CONTROL && (key == 'D' || key == 'E'));
 }
 
+/// Alone it is no key: it comes before the one that it is pressed with.
+static bool IsModifier(int key)
+{
+    return key == WXK_SHIFT || key == WXK_CONTROL || key == WXK_ALT;
+}
+
 /// Comes before the window's shortcuts.
 void TextKeyHook::OnKey(wxKeyEvent& event)
 {
+    const int key = GetKey(event);
+    if (IsModifier(key)) {
+        event.Skip();
+        return;
+    }
     const bool isShown = IsTextBoxShown();
     if (!isShown && !IsRestOfText(event)) {
         StopTyping();
         event.Skip();
         return;
     }
+    if (isShown || !(key == WXK_SPACE || event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION)))
+        lastLetter = GetTime(event);
     if (!picture.IsShown() || !controller->GetState()->FindDisplayEntry(textBoxId)) {
         DropRestOfText(event);
         return;
     }
-    const int key = GetKey(event);
     const bool isHeld = lastKey && key == lastKey->code && GetTime(event) - lastKey->time < 100;
     lastKey = {GetTime(event), isShown ? 0 : key};
     if (key == WXK_RETURN && event.AltDown()) {

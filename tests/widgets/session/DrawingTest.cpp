@@ -54,10 +54,11 @@ protected:
     }
     uint32_t GetServerTime() { return gdk_x11_get_server_time(gtk_widget_get_window(Window().GetHandle())); }
     /// As if the key had been pressed at that time: a busy machine is late with real ones.
-    bool SendKey(int code, uint32_t time)
+    bool SendKey(int code, uint32_t time, bool withAlt = false)
     {
         wxKeyEvent event(wxEVT_CHAR_HOOK);
         event.m_keyCode = code;
+        event.SetAltDown(withAlt);
         event.SetTimestamp(static_cast<long>(time));
         return Window().HandleWindowEvent(event);
     }
@@ -317,11 +318,14 @@ TEST_F(DrawingTest, AClickElsewhereOrAnotherFrameEndsTyping)
     Type(WXK_END);
     TypeText("k");
     WaitFor([&] { return note->GetText() == "ik"; });
+    Type('A', wxMOD_CONTROL);
+    WaitFor([&] { return note->GetSelectedText() == "ik"; });
     communication.Say("ben", "STATE;0;5");
     WaitFor([&] { return frame->GetCurrentFrame() == 5; });
     TakeLines();
     TypeText("il"); // an in point and the like, if they were shortcuts
-    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "ikil"; })) << "its author goes on";
+    EXPECT_TRUE(WaitFor([&] { return note->GetText() == "ikil"; }))
+        << "its author goes on, and replaces nothing";
     TakeLines();
     // The next one was pressed at once, but the colleague's film was opening.
     const uint32_t pressed = GetServerTime();
@@ -392,24 +396,32 @@ TEST_F(DrawingTest, WhoHasNotEndedATextStepsAndPlaysOnTheNextFrame)
 TEST_F(DrawingTest, AfterALostTextReturnOrASecondPressIsEnough)
 {
     const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("x");
+    WaitFor([&] { return note->GetText() == "x"; });
     uint32_t time = 0;
     const auto loseText = [&] {
         controller->GetOperations().SetPlayState(0, 0);
         WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() == 0; });
         Click(Window(), {250, 180});
         WaitFor([&] { return note->editing; });
-        time = GetServerTime();
+        time = GetServerTime() - 2000;
         SendKey('K', time);
         communication.Say("ben", "STATE;0;5");
         WaitFor([&] { return frame->GetCurrentFrame() == 5; });
     };
     loseText();
-    SendKey(WXK_RIGHT, time + 200);
-    SendKey(WXK_RIGHT, time + 400);
+    for (const int key : {WXK_LEFT, WXK_LEFT, WXK_SPACE, WXK_SPACE}) // to a typing error; between sentences
+        SendKey(key, time += 200);
+    EXPECT_EQ(frame->GetPlaybackSpeed(), 0);
+    EXPECT_EQ(frame->GetCurrentFrame(), 5);
+    SendKey(WXK_ALT, time);
+    SendKey(WXK_RETURN, time, true);
+    EXPECT_EQ(note->GetText(), "\nx");
+    SendKey(WXK_RIGHT, time + 1100);
     EXPECT_TRUE(WaitFor([&] { return frame->GetCurrentFrame() == 6; }));
     for (const int first : {WXK_SPACE, WXK_RETURN}) {
         loseText();
-        SendKey(first, time + 200);
+        SendKey(first, time + 1100);
         Type(WXK_SPACE);
         EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
     }
