@@ -30,6 +30,7 @@ public:
         std::shared_ptr<const PictureOrder> order;
         std::shared_ptr<const AVCodecParameters> picture;
         unsigned pictureStream = 0;
+        int64_t keyDelay = 0;
     };
 
     Film Find(const FileVersion& version)
@@ -109,6 +110,7 @@ FrameStamps MovieFile::RecallFrameStamps()
 {
     const StampMemory::Film film = GetStampMemory().Find(version);
     order = film.order;
+    keyDelay = film.keyDelay;
     return film.stamps;
 }
 
@@ -123,7 +125,7 @@ void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
     std::shared_ptr<AVCodecParameters> codec(avcodec_parameters_alloc(), FfmpegDeleter());
     if (!codec || avcodec_parameters_copy(codec.get(), picture->codecpar) < 0)
         codec.reset();
-    GetStampMemory().Add(version, {stamps, order, codec, static_cast<unsigned>(picture->index)});
+    GetStampMemory().Add(version, {stamps, order, codec, static_cast<unsigned>(picture->index), keyDelay});
 }
 
 std::vector<int64_t> MovieFile::ReadFrameStamps()

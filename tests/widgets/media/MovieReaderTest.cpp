@@ -253,6 +253,7 @@ TEST(MovieReader, TheLastFramesBeforeAKeyFrameComeWithoutAJumpToTheOneBefore)
              {"closed.mp4", encoding}, {"closed.mkv", encoding}, {"open.mp4", open}, {"open.mkv", open}}) {
         SCOPED_TRACE(name);
         ASSERT_TRUE(MakeFilm(home / name, {.frames = 2 * key, .encoding = options}));
+        ASSERT_TRUE(MovieReader(1).Open(home / name, {})); // as when it was added
         MovieReader film(1);
         ASSERT_TRUE(film.Open(home / name, {}));
         for (int frame = key - 4; frame < key; ++frame) {

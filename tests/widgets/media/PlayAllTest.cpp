@@ -7,6 +7,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/OrderedMovieList.h"
 #include "tests/support/StoredItem.h"
+#include "tests/support/ThreadSanitizer.h"
 #include "tests/widgets/media/TestScreen.h"
 
 #include <filesystem>
@@ -188,6 +189,8 @@ TEST_F(PlayAll, WhoJoinsJustBeforeACutIsWithTheOthersBehindIt)
 /// Over cuts and laps, whether or not the window has time for them.
 TEST_F(PlayAll, ALoopKeepsItsTime)
 {
+    if (hasThreadSanitizer)
+        GTEST_SKIP() << "frames take longer than they are shown";
     Open(70);
     media.SetWatchedByOthers(true);
     for (const auto& [first, last] : {std::pair(0, 119), std::pair(45, 55), std::pair(85, 100)}) {
