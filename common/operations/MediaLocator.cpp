@@ -240,21 +240,23 @@ std::optional<MovieListEntry> MediaLocator::FindFile(const MovieListEntry& item,
     return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
 }
 
-/// What lies at the item's place now is the film of another item, which lacks it or has just taken it: the
-/// user has written that one over a former cut. Only its sound could still be another.
+/// What lies at the item's place now is the film of another item, whose own place is empty: the user has
+/// moved or written that one over a former cut. Only its sound could still be another. When all shots of a
+/// reel have moved on by one number, each place has a film, which is the new one there.
 std::optional<MovieListEntry> MediaLocator::FindOtherOwner(const MovieListEntry& item,
                                                            const std::string& path,
                                                            const MediaContent& content) const
 {
-    for (const auto& [movie, other] : controller.GetState()->playList.CollectEntriesWithHash(content.hash)) {
-        const auto isFree = [&, &other = other] {
-            return other.fullPathFileName.empty() || other.fullPathFileName == path ||
-                   HasGone(other.fullPathFileName, false, false); // perhaps to this place
-        };
+    const auto isFree = [&](const MovieListEntry& other) {
+        const std::string places[] = {other.fullPathFileName, other.missingFilePath,
+                                      other.remoteInfo.fullPathFileName};
+        const auto place = std::ranges::find_if_not(places, &std::string::empty);
+        return place == std::end(places) || *place == path || HasGone(*place, false, false);
+    };
+    for (const auto& [movie, other] : controller.GetState()->playList.CollectEntriesWithHash(content.hash))
         if (movie != item.movieIndex && other.GetContent().IsSameAs(content) &&
-            !MayHideOtherPictures(other) && isFree())
+            !MayHideOtherPictures(other) && isFree(other))
             return other;
-    }
     return {};
 }
 
@@ -695,10 +697,8 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
             return;
         former = stored;
         const bool isAtItsPlace = found.fullPathFileName == stored.missingFilePath;
-        const bool wasNewInPart =
-            stored.isCutOff && stored.copy.differsUnasked && !stored.HadContent(found.copy);
-        const bool isNewRendering = isAtItsPlace && (stored.HasSharedMedia() || wasNewInPart) &&
-                                    !found.copy.IsSameAs(stored.GetContent());
+        const bool isNewRendering =
+            isAtItsPlace && stored.HasSharedMedia() && !found.copy.IsSameAs(stored.GetContent());
         const bool isNewByName =
             Preferences::GetInstance()->UseFileNameForSearching && !found.copy.IsSameAs(stored.copy);
         const bool hasDiffered = isAtItsPlace && stored.copy.differsUnasked && !isNewByName;

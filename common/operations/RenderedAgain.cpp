@@ -2,6 +2,7 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
+#include "common/foundations/NumberedNames.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
@@ -24,12 +25,12 @@ namespace
 {
 
 /// Of the whole file, if the saved one is.
-std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash)
+std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash, const SavedMedia& media)
 {
     const bool isWhole = savedHash == place.saved.fullHash;
     if (const MediaContent& present = place.present; !present.hash.empty())
         return isWhole && !present.fullHash.empty() ? present.fullHash : present.hash;
-    if (isWhole && !place.standInHash.empty())
+    if ((isWhole && !place.standInHash.empty()) || IsPlaceOfAnother(place, media))
         return savedHash;
     const auto read = [path = place.path, isWhole, saved = place.saved]() -> std::string {
         const std::string present = ResolveMediaPath(path);
@@ -61,9 +62,17 @@ std::string RenameMembers(const std::string& fileName,
 } // namespace
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
-    : path(path), saved(item.options.GetContent()),
+    : path(path), itemName(item.options.fileName), saved(item.options.GetContent()),
       standInHash(path == item.path ? item.options.standInHash : "")
 {
+}
+
+bool IsPlaceOfAnother(const MediaPlace& place, const SavedMedia& media)
+{
+    const std::string name = GetFileNameFromPath(place.path);
+    return !IsNamedFor(place.itemName, name) && std::ranges::any_of(media, [&](const auto& each) {
+        return each.second.path == place.path && IsNamedFor(each.second.itemName, name);
+    });
 }
 
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
@@ -71,14 +80,14 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
     AddMovieOptions& options = item.options;
     if (!options.standInHash.empty() && !options.announcedPath.empty()) {
         const MediaContent saved = options.GetContent();
-        options.hash = GetPresentHash({options.announcedPath, item}, options.hash);
+        options.hash = GetPresentHash({options.announcedPath, item}, options.hash, media);
         if (options.hash != saved.hash) {
             options.formerContents.push_back(saved);
             options.fullHash.clear();
         }
     }
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
-        options.linkedHash = GetPresentHash(linked->second, linked->first);
+        options.linkedHash = GetPresentHash(linked->second, linked->first, media);
 
     if (GetSequenceMembers(options.fileName).empty())
         return;
@@ -89,7 +98,7 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
         const auto found = byCrc.find(crc);
         return found == byCrc.end()
                    ? crc
-                   : GetSequenceCrc(GetPresentHash(found->second->second, found->second->first));
+                   : GetSequenceCrc(GetPresentHash(found->second->second, found->second->first, media));
     });
     item.path = JoinPath(GetParentDirectory(item.path), LocalFileName(options.fileName));
 }

@@ -16,6 +16,7 @@ struct MediaPlace {
     MediaPlace(const std::string& path, const SessionFileContent::Item& item);
 
     std::string path;
+    std::string itemName;
     MediaContent saved; ///< everybody's media then
     /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
     /// fingerprint says nothing about everybody's media.
@@ -25,6 +26,10 @@ struct MediaPlace {
 
 /// The places by the fingerprints that the media had then, and by the hashes of whole files.
 using SavedMedia = std::map<std::string, MediaPlace>;
+
+/// The film was moved over that of another item, which has the name of the place. What is rendered there next
+/// is the other one's.
+bool IsPlaceOfAnother(const MediaPlace& place, const SavedMedia& media);
 
 /// For an item of a session file. Any thread; reads the named files.
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media);

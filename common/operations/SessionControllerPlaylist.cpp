@@ -231,8 +231,6 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         const bool wasKnown = !item.hash.empty(); // so a proxy shows the former pictures, too
         item.SetRenderedContent(told);
         item.contentToldBy = who == state->ownUserId.Copy() ? "" : who;
-        if (isRenderedAgain)
-            item.isCutOff = false; // what is still being copied here is no newer
         isMissing = isRenderedAgain && !isHere;
         if (isMissing && wasKnown)
             item.copy.differsUnasked = true; // the former pictures may come back with their disk

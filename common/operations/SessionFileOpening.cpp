@@ -184,6 +184,19 @@ bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
     return !copy.hash.empty() && copy.age.IsBefore(saved.age) && !copy.IsSameAs(saved);
 }
 
+/// The film of another item was moved there, or is rendered there now. This one's is gone.
+bool IsFilmOfAnother(const NewItem& found, const SessionFileContent::Item& item, const SavedMedia& media)
+{
+    const MediaContent saved = GetSavedCopy(item.options), &copy = found.entry.copy;
+    if (saved.hash.empty() || copy.hash.empty() || copy.IsSameAs(saved))
+        return false;
+    if (IsPlaceOfAnother({item.path, item}, media))
+        return true;
+    const auto other = media.find(copy.hash);
+    return other != media.end() && copy.IsSameAs(other->second.saved) &&
+           (other->second.path == item.path || HasGone(other->second.path, false, false));
+}
+
 /// `isNamedByWhole`: links or sequences of the session file name the item by the hash of its whole file.
 NewItem ReadItem(SessionFileContent::Item item, const std::string& sessionFile, bool isNamedByWhole,
                  const SavedMedia& media, SessionController& controller)
@@ -204,8 +217,13 @@ NewItem ReadItem(SessionFileContent::Item item, const std::string& sessionFile, 
     };
     std::optional<NewItem> found = ReadUnlessSilent({path, sessionFile}, read);
     // If it is silent, the items behind this one do not wait for it.
-    if (!found || IsFormerCopy(*found, item))
-        return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+    const bool isOfAnother = found && IsFilmOfAnother(*found, item, media);
+    if (!found || IsFormerCopy(*found, item) || isOfAnother) {
+        NewItem missing = {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+        if (isOfAnother) // it would be taken for a new rendering before the other item is there
+            missing.entry.copy = {};
+        return missing;
+    }
     if (isNamedByWhole && !found->entry.fullPathFileName.empty())
         found->entry.GetFullHash();
     if (!found->path.empty())

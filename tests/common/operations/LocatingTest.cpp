@@ -852,6 +852,7 @@ TEST_F(Locating, TheOtherFilesOfACopiedFolderAreTakenWithTheFirstOne)
     for (const std::string disk : {"told by the others", "known from a session file"}) {
         SCOPED_TRACE(disk);
         for (int movie = 0; movie < 3; ++movie) {
+            const auto lock = state.playList.GetLock(); // the other version may still be compared
             MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
             const std::string path = home.Put(disk + "/" + names[movie], "64 48 100 " + disk + names[movie]);
             item.fileName = GetFileNameFromPath(path);

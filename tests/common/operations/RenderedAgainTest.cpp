@@ -135,6 +135,36 @@ TEST_F(RenderedAgain, WhatIsRenderedOverAMovedFilmBelongsToTheItemOfThatName)
     EXPECT_EQ(Item(1).hash, moved);
 }
 
+/// A new first shot was put in, and all others were exported under the next number.
+TEST_F(RenderedAgain, EachShotIsWhatLiesAtItsPlaceWhenTheirNumbersHaveMovedOn)
+{
+    const std::string contents[] = {"64 48 96 new", "64 48 96 first", "64 48 96 second", "64 48 96 third"};
+    const std::string names[] = {"a", "b", "c"};
+    const auto exportFrom = [&](int first) {
+        for (int shot = 0; shot < 3; ++shot) {
+            const std::string place = home.Put("films/" + names[shot], contents[first + shot]);
+            std::filesystem::last_write_time(place, std::filesystem::last_write_time(path));
+        }
+    };
+    for (const std::vector<MovieIndex>& order : {std::vector<MovieIndex>{0, 1, 2}, {2, 1, 0}}) {
+        exportFrom(1);
+        for (const MovieIndex movie : order) {
+            Item(movie).SetFullPath(home / "films/" + names[movie.ToNumber()]);
+            Item(movie).ComputeHash();
+        }
+        exportFrom(0);
+        for (const MovieIndex movie : order)
+            operations.SelectMovie(movie);
+        for (const MovieIndex movie : order) {
+            const std::string place = home / "films/" + names[movie.ToNumber()];
+            EXPECT_TRUE(WaitFor([&] {
+                return Item(movie).fullPathFileName == place &&
+                       Item(movie).hash == ComputeFileFingerprint(place);
+            })) << place;
+        }
+    }
+}
+
 /// Overnight, say. A reel of 300 would be opened 300 times, and a former name that comes back late would undo
 /// the next one.
 TEST_F(RenderedAgain, ASequenceGetsOneNameForAllItsNewFilms)
@@ -223,9 +253,13 @@ TEST_F(RenderedAgain, IsNotToldWhileOnlyAPartWasCopied)
     EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
     EXPECT_EQ(Item(0).fullPathFileName, path);
     EXPECT_EQ(Item(0).hash, whole);
-    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+    // What comes to be there may also be an old proxy: the user says whether everybody is to have it.
     Render(after);
     operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return Item(0).copy.hash == fingerprint; }));
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+    view.differentContent = DifferentContent::NewForEverybody;
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
     EXPECT_TRUE(WaitForNewMedia());
 }
 

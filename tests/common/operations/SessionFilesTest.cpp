@@ -323,6 +323,48 @@ TEST_F(SessionFiles, ItemsWithOneFileStayTwo)
     }
 }
 
+/// "mv v3.mov latest.mov", before or after the session was saved. Then the next version is rendered there.
+TEST_F(SessionFiles, AMovedFilmKeepsItsItemAndWhatIsRenderedOverItBelongsToTheItemOfThatName)
+{
+    const std::string place = home / "latest.mov";
+    const std::string former = "640 480 100", moved = "640 480 102", next = "640 480 104";
+    for (const auto& [isSavedBefore, present] : {std::pair(false, moved), {false, next}, {true, moved}}) {
+        SCOPED_TRACE(present + (isSavedBefore ? ", saved before" : ""));
+        SessionSnapshot saved;
+        std::vector<std::string> hashes;
+        for (const std::string name : {"latest.mov", "v3.mov"}) {
+            MovieListEntry& item = saved.movies.emplace_back();
+            item.movieIndex = MovieIndex::FromNumber(static_cast<int>(hashes.size()));
+            item.SetFullPath(home.Put(name, hashes.empty() ? former : moved));
+            item.SetContent(ReadMediaContent(item.fullPathFileName));
+            item.copy = {item.GetContent()};
+            hashes.push_back(item.hash);
+        }
+        if (!isSavedBefore) {
+            saved.movies[0].missingFilePath = std::exchange(saved.movies[0].fullPathFileName, "");
+            saved.movies[1].fullPathFileName = place;
+        }
+        home.Put("moved.qvj", WriteSessionXml(saved));
+        std::filesystem::remove(home / "v3.mov");
+        home.Put("latest.mov", present);
+        std::filesystem::last_write_time(place, std::filesystem::last_write_time(home / "films/still.png") -
+                                                    std::chrono::minutes(1)); // it is whole
+
+        Program program;
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "moved.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+        const MovieIndex latest = 0, v3 = 1;
+        for (const MovieIndex movie : {latest, v3, latest})
+            program.Operations().SelectMovie(movie);
+        const auto& [owner, other] = present == next ? std::pair(latest, v3) : std::pair(v3, latest);
+        const OrderedMovieList& items = program.State().playList;
+        EXPECT_TRUE(WaitFor([&] { return items.GetEntry(owner).fullPathFileName == place; }));
+        EXPECT_EQ(items.GetEntry(owner).hash, ComputeFileFingerprint(place));
+        EXPECT_EQ(items.GetEntry(other).fullPathFileName, "");
+        EXPECT_EQ(items.GetEntry(other).hash, hashes[other.ToNumber()]);
+    }
+}
+
 /// Somebody has copied the second half over the first one, or the same slate over both.
 TEST_F(SessionFiles, FilmsThatAreTheSameFileMeanwhileStayTwo)
 {
