@@ -56,7 +56,8 @@ void TextKeyHook::StartTyping(const std::string& id)
         return;
     StopTyping();
     textBoxId = id;
-    lastKey = {gtk_get_current_event_time()}; // of the click
+    lastLetter = gtk_get_current_event_time(); // of the click
+    lastKey = {lastLetter};
     picture.SetFocus();
     gtk_im_context_focus_in(picture.m_imContext);
     ChangeTyped([](TextDisplayEntry& textBox) { textBox.editing = true; });
@@ -259,6 +260,22 @@ static uint32_t GetTime(const wxKeyEvent& event)
     return static_cast<uint32_t>(event.GetTimestamp());
 }
 
+/// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's
+/// drawings with it, for good.
+static bool RemovesTextBox(const wxKeyEvent& event)
+{
+    const int key = GetKey(event);
+    return (event.ControlDown() && key == 'Z') ||
+           (event.GetModifiers() == wxMOD_CONTROL && (key == 'D' || key == 'E'));
+}
+
+/// Unlike the others, which only make sense in a text that is being written.
+static bool IsLetter(const wxKeyEvent& event)
+{
+    return GetKey(event) != WXK_SPACE && !event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION) &&
+           !RemovesTextBox(event);
+}
+
 /// Whoever types does not stop at once when a colleague plays, goes on to another frame or deletes the text
 /// box. The letters that still come must not play the film or move its in point, for everybody, and neither
 /// must the spaces between two sentences or the cursor keys that lead to a typing error. Whoever presses a
@@ -268,8 +285,8 @@ bool TextKeyHook::IsRestOfText(const wxKeyEvent& event) const
     if (!lastKey)
         return false;
     const int key = GetKey(event);
-    const bool isAgain = key == lastKey->code;
-    if (event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION) || (isAgain && key == WXK_SPACE))
+    const bool isAgain = key != 0 && key == lastKey->code; // what is written with AltGr has no code
+    if (!IsLetter(event) && (key != WXK_SPACE || isAgain))
         return GetTime(event) - lastLetter <= shortPause;
     return GetTime(event) - lastKey->time <= (isAgain ? shortPause : lastKey->longestPause);
 }
@@ -279,18 +296,9 @@ void TextKeyHook::DropRestOfText(wxKeyEvent& event)
 {
     const int key = GetKey(event);
     StopTyping();
-    if (key != WXK_RETURN && key != WXK_ESCAPE) // the author ends it
+    if ((key != WXK_RETURN || event.AltDown()) && key != WXK_ESCAPE) // the author ends it
         lastKey = {GetTime(event), key, shortPause};
     event.Skip(!IsTypedKey(event));
-}
-
-/// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's
-/// drawings with it, for good.
-static bool RemovesTextBox(const wxKeyEvent& event)
-{
-    const int key = GetKey(event);
-    return (event.ControlDown() && key == 'Z') ||
-           (event.GetModifiers() == wxMOD_CONTROL && (key == 'D' || key == 'E'));
 }
 
 /// Alone it is no key: it comes before the one that it is pressed with.
@@ -313,7 +321,7 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
         event.Skip();
         return;
     }
-    if (isShown || !(key == WXK_SPACE || event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION)))
+    if (IsLetter(event))
         lastLetter = GetTime(event);
     if (!picture.IsShown() || !controller->GetState()->FindDisplayEntry(textBoxId)) {
         DropRestOfText(event);

@@ -55,5 +55,5 @@ private:
     };
     std::string textBoxId;      ///< empty: nothing is typed
     std::optional<Key> lastKey; ///< of a text that its author has not ended
-    uint32_t lastLetter = 0;    ///< when it was typed
+    uint32_t lastLetter = 0;    ///< when it was typed, or its text box chosen
 };
