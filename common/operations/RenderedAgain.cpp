@@ -6,6 +6,7 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/MediaOnDisk.h"
 #include "common/operations/NewItem.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -30,7 +31,7 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
     const bool isWhole = savedHash == place.saved.fullHash;
     if (const MediaContent& present = place.present; !present.hash.empty())
         return isWhole && !present.fullHash.empty() ? present.fullHash : present.hash;
-    if ((isWhole && !place.standInHash.empty()) || IsPlaceOfAnother(place, media))
+    if (isWhole && !place.standInHash.empty())
         return savedHash;
     const auto read = [path = place.path, isWhole, saved = place.saved]() -> std::string {
         const std::string present = ResolveMediaPath(path);
@@ -45,7 +46,8 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
         return isReadLater ? saved.fullHash : GetWholeFileHash(present);
     };
     const std::string hash = ReadUnlessSilent({place.path}, read).value_or("");
-    return hash.empty() || hash == place.standInHash ? savedHash : hash;
+    const bool isOther = hash.empty() || hash == place.standInHash || IsFilmOfAnother(place, hash, media);
+    return isOther ? savedHash : hash;
 }
 
 /// The file name of a sequence with other members.
@@ -67,9 +69,16 @@ MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& 
 {
 }
 
-bool IsPlaceOfAnother(const MediaPlace& place, const SavedMedia& media)
+bool IsFilmOfAnother(const MediaPlace& place, const std::string& presentHash, const SavedMedia& media)
 {
-    const std::string name = GetFileNameFromPath(place.path);
+    const auto isSaved = [&](const MediaContent& saved) {
+        return presentHash == saved.hash || presentHash == saved.fullHash;
+    };
+    if (isSaved(place.saved))
+        return false;
+    if (const auto owner = media.find(presentHash); owner != media.end())
+        return owner->second.path == place.path || HasGone(owner->second.path, false, false);
+    const std::string name = GetFileNameFromPath(place.path); // the next film there is that of this name
     return !IsNamedFor(place.itemName, name) && std::ranges::any_of(media, [&](const auto& each) {
         return each.second.path == place.path && IsNamedFor(each.second.itemName, name);
     });

@@ -27,9 +27,10 @@ struct MediaPlace {
 /// The places by the fingerprints that the media had then, and by the hashes of whole files.
 using SavedMedia = std::map<std::string, MediaPlace>;
 
-/// The film was moved over that of another item, which has the name of the place. What is rendered there next
-/// is the other one's.
-bool IsPlaceOfAnother(const MediaPlace& place, const SavedMedia& media);
+/// A film was moved over that of another item ("mv v3.mov latest.mov"), or is rendered there now. What lies
+/// at the place, with that fingerprint or hash of its whole file, is another item's, and the one that was
+/// saved is gone. Any thread.
+bool IsFilmOfAnother(const MediaPlace& place, const std::string& presentHash, const SavedMedia& media);
 
 /// For an item of a session file. Any thread; reads the named files.
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media);

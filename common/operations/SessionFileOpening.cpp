@@ -184,17 +184,14 @@ bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
     return !copy.hash.empty() && copy.age.IsBefore(saved.age) && !copy.IsSameAs(saved);
 }
 
-/// The film of another item was moved there, or is rendered there now. This one's is gone.
-bool IsFilmOfAnother(const NewItem& found, const SessionFileContent::Item& item, const SavedMedia& media)
+/// An item whose film is gone, while that of another one lies at its place. What comes there later may be its
+/// next version.
+NewItem DescribeReplaced(const SessionFileContent::Item& item, const FileAge& present)
 {
-    const MediaContent saved = GetSavedCopy(item.options), &copy = found.entry.copy;
-    if (saved.hash.empty() || copy.hash.empty() || copy.IsSameAs(saved))
-        return false;
-    if (IsPlaceOfAnother({item.path, item}, media))
-        return true;
-    const auto other = media.find(copy.hash);
-    return other != media.end() && copy.IsSameAs(other->second.saved) &&
-           (other->second.path == item.path || HasGone(other->second.path, false, false));
+    NewItem missing = {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+    missing.entry.copy = {missing.entry.GetContent()};
+    missing.entry.copy.age = {present.placed + 1, present.written};
+    return missing;
 }
 
 /// `isNamedByWhole`: links or sequences of the session file name the item by the hash of its whole file.
@@ -217,13 +214,12 @@ NewItem ReadItem(SessionFileContent::Item item, const std::string& sessionFile, 
     };
     std::optional<NewItem> found = ReadUnlessSilent({path, sessionFile}, read);
     // If it is silent, the items behind this one do not wait for it.
-    const bool isOfAnother = found && IsFilmOfAnother(*found, item, media);
-    if (!found || IsFormerCopy(*found, item) || isOfAnother) {
-        NewItem missing = {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
-        if (isOfAnother) // it would be taken for a new rendering before the other item is there
-            missing.entry.copy = {};
-        return missing;
-    }
+    if (!found || IsFormerCopy(*found, item))
+        return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
+    const MediaContent& copy = found->entry.copy;
+    if (item.options.standInHash.empty() && !copy.hash.empty() && !copy.IsSameAs(item.options.GetContent()) &&
+        IsFilmOfAnother({path, item}, copy.fullHash.empty() ? copy.hash : copy.fullHash, media))
+        return DescribeReplaced(item, copy.age);
     if (isNamedByWhole && !found->entry.fullPathFileName.empty())
         found->entry.GetFullHash();
     if (!found->path.empty())
@@ -317,17 +313,19 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     for (Item& item : items) {
         AddMovieOptions& options = item.options;
         const KnownMedia::Media* const same = known.Find(options);
-        if (options.hash.empty() || (same && same->isPresent))
+        if (options.hash.empty())
             continue;
         MediaPlace place(GetPlaceOfMedia(item), item);
-        if (same)
+        if (same && same->isPresent)
+            place.present = place.saved;
+        else if (same)
             place.present = state.playList.GetLockedEntry(same->movieIndex)->GetContent();
         else if (place.path.empty() || !CanBeRenderedAgain(options))
             continue;
         for (const std::string& hash : {options.hash, options.fullHash})
             if (!hash.empty())
                 saved.emplace(hash, place);
-        if (same)
+        if (same && !same->isPresent)
             BelongToRendering(options, place.present);
     }
     media = std::make_shared<const SavedMedia>(std::move(saved));

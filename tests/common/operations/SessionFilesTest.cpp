@@ -344,24 +344,44 @@ TEST_F(SessionFiles, AMovedFilmKeepsItsItemAndWhatIsRenderedOverItBelongsToTheIt
             saved.movies[0].missingFilePath = std::exchange(saved.movies[0].fullPathFileName, "");
             saved.movies[1].fullPathFileName = place;
         }
+        MovieListEntry& cut = saved.movies.emplace_back();
+        cut.movieIndex = 2;
+        cut.SetFullPath(home /
+                        ("cut.ref" + GetSequenceCrc(hashes[0]) + "," + GetSequenceCrc(hashes[1]) + ".ref"));
         home.Put("moved.qvj", WriteSessionXml(saved));
         std::filesystem::remove(home / "v3.mov");
-        home.Put("latest.mov", present);
-        std::filesystem::last_write_time(place, std::filesystem::last_write_time(home / "films/still.png") -
-                                                    std::chrono::minutes(1)); // it is whole
+        const auto render = [&](const std::string& content) {
+            home.Put("latest.mov", content);
+            std::filesystem::last_write_time(place, std::filesystem::last_write_time(home / "note.png") -
+                                                        std::chrono::minutes(1)); // it is whole
+        };
+        render(present);
 
         Program program;
+        const OrderedMovieList& items = program.State().playList;
+        const MovieIndex latest = 0, v3 = 1;
+        const auto look = [&] {
+            for (const MovieIndex movie : {latest, v3, latest})
+                program.Operations().SelectMovie(movie);
+        };
+        const auto expectBoth = [&](MovieIndex owner, MovieIndex other) {
+            EXPECT_TRUE(WaitFor([&] {
+                return items.GetEntry(owner).fullPathFileName == place &&
+                       items.GetEntry(owner).hash == ComputeFileFingerprint(place);
+            }));
+            EXPECT_EQ(items.GetEntry(other).fullPathFileName, "");
+            EXPECT_EQ(items.GetEntry(other).hash, hashes[other.ToNumber()]);
+            EXPECT_EQ(items.GetEntry(2).fileName, "cut.ref" + items.GetEntry(latest).sequenceCrc + "," +
+                                                      items.GetEntry(v3).sequenceCrc + ".ref");
+        };
         ASSERT_EQ(program.Operations().OpenSessionFile(home / "moved.qvj"), SessionFileResult::Read);
         program.Operations().FinishOpening();
-        const MovieIndex latest = 0, v3 = 1;
-        for (const MovieIndex movie : {latest, v3, latest})
-            program.Operations().SelectMovie(movie);
-        const auto& [owner, other] = present == next ? std::pair(latest, v3) : std::pair(v3, latest);
-        const OrderedMovieList& items = program.State().playList;
-        EXPECT_TRUE(WaitFor([&] { return items.GetEntry(owner).fullPathFileName == place; }));
-        EXPECT_EQ(items.GetEntry(owner).hash, ComputeFileFingerprint(place));
-        EXPECT_EQ(items.GetEntry(other).fullPathFileName, "");
-        EXPECT_EQ(items.GetEntry(other).hash, hashes[other.ToNumber()]);
+        look();
+        present == next ? expectBoth(latest, v3) : expectBoth(v3, latest);
+        std::this_thread::sleep_for(std::chrono::milliseconds(1100)); // disks tell seconds
+        render("640 480 106");
+        look();
+        expectBoth(latest, v3);
     }
 }
 
