@@ -6,6 +6,7 @@
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
+#include "tests/support/ThreadSanitizer.h"
 #include "tests/widgets/media/ImageFixtures.h"
 #include "tests/widgets/media/TestScreen.h"
 #include "widgets/media/FrameCache.h"
@@ -455,7 +456,8 @@ TEST_F(Sequence, FramesAreLeftOutWhenTheyDecodeTooSlowly)
     sequence.Open(GetPath(0), 0, {&plain}, entry);
     ASSERT_TRUE(screen.WaitFor([&] { return plain.shown == 0; }));
     sequence.Play(20, 100);
-    for (int picture = 0, last = 99; picture < 20; ++picture) {
+    constexpr int enough = hasThreadSanitizer ? 5 : 20; // the sequence must not be over before
+    for (int picture = 0, last = 99; picture < enough; ++picture) {
         ASSERT_TRUE(screen.WaitFor([&] { return plain.shown > last || plain.ended; }));
         ASSERT_FALSE(plain.ended) << "after " << picture << " pictures";
         last = plain.shown;
