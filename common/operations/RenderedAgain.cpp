@@ -76,8 +76,11 @@ bool IsFilmOfAnother(const MediaPlace& place, const std::string& presentHash, co
     };
     if (isSaved(place.saved))
         return false;
-    if (const auto owner = media.find(presentHash); owner != media.end())
-        return owner->second.path == place.path || HasGone(owner->second.path, false, false);
+    if (const auto owner = media.find(presentHash); owner != media.end()) {
+        const std::string& own = owner->second.path; // on a disk that is not here it may still be
+        return own == place.path ||
+               (HasGone(own, false, false) && IsReadableDirectory(GetParentDirectory(own)));
+    }
     const std::string name = GetFileNameFromPath(place.path); // the next film there is that of this name
     return !IsNamedFor(place.itemName, name) && std::ranges::any_of(media, [&](const auto& each) {
         return each.second.path == place.path && IsNamedFor(each.second.itemName, name);

@@ -260,20 +260,24 @@ static uint32_t GetTime(const wxKeyEvent& event)
     return static_cast<uint32_t>(event.GetTimestamp());
 }
 
+static bool ClearsFrame(const wxKeyEvent& event)
+{
+    const int key = GetKey(event);
+    return event.GetModifiers() == wxMOD_CONTROL && (key == 'D' || key == 'E');
+}
+
 /// Undo, and the two ways to clear the frame: they would take the text box away, and clearing it everybody's
 /// drawings with it, for good.
 static bool RemovesTextBox(const wxKeyEvent& event)
 {
-    const int key = GetKey(event);
-    return (event.ControlDown() && key == 'Z') ||
-           (event.GetModifiers() == wxMOD_CONTROL && (key == 'D' || key == 'E'));
+    return (event.ControlDown() && GetKey(event) == 'Z') || ClearsFrame(event);
 }
 
 /// Unlike the others, which only make sense in a text that is being written.
 static bool IsLetter(const wxKeyEvent& event)
 {
     return GetKey(event) != WXK_SPACE && !event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION) &&
-           !RemovesTextBox(event);
+           !ClearsFrame(event);
 }
 
 /// Whoever types does not stop at once when a colleague plays, goes on to another frame or deletes the text
@@ -321,7 +325,7 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
         event.Skip();
         return;
     }
-    if (IsLetter(event))
+    if (IsLetter(event) || (isShown && event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION)))
         lastLetter = GetTime(event);
     if (!picture.IsShown() || !controller->GetState()->FindDisplayEntry(textBoxId)) {
         DropRestOfText(event);

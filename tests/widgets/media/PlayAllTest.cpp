@@ -152,6 +152,8 @@ TEST_F(PlayAll, AFilmThatIsShorterHereKeepsTheNumbersOfTheOthers)
 
 TEST_F(PlayAll, PlaysAcrossTheBordersInBothDirections)
 {
+    if (hasThreadSanitizer)
+        GTEST_SKIP() << "frames take longer than they are shown";
     Open(30);
     media.Play(1, 30);
     ASSERT_TRUE(WaitFor([&] { return whole.ends == 1; }));
