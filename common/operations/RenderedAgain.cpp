@@ -87,6 +87,19 @@ bool IsFilmOfAnother(const MediaPlace& place, const std::string& presentHash, co
     });
 }
 
+/// In the names of sequences. One film may have been copied over another: then the copy has its item's name,
+/// too.
+static std::string GetPresentName(const SavedMedia::value_type& member, const SavedMedia& media)
+{
+    const auto& [savedHash, place] = member;
+    const std::string present = GetPresentHash(place, savedHash, media);
+    const auto original = media.find(present);
+    const bool isCopy = present != savedHash && original != media.end() &&
+                        original->second.saved.hash == present &&
+                        GetPresentHash(original->second, present, media) == present;
+    return GetSequenceCrc(isCopy ? present + place.itemName : present);
+}
+
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
 {
     AddMovieOptions& options = item.options;
@@ -108,9 +121,7 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
         byCrc[GetSequenceCrc(each.first)] = &each;
     options.fileName = RenameMembers(options.fileName, [&](const std::string& crc) {
         const auto found = byCrc.find(crc);
-        return found == byCrc.end()
-                   ? crc
-                   : GetSequenceCrc(GetPresentHash(found->second->second, found->second->first, media));
+        return found == byCrc.end() ? crc : GetPresentName(*found->second, media);
     });
     item.path = JoinPath(GetParentDirectory(item.path), LocalFileName(options.fileName));
 }
@@ -165,8 +176,10 @@ static std::map<std::string, std::string> FindNewMemberNames(const OrderedMovieL
         if (!name.empty() && !present.empty())
             names.emplace(name, present); // unless it has meant an earlier one
     };
-    for (const auto& [movie, film] : films)
-        add(movie, film.sequenceCrc);
+    for (const bool isOriginal : {true, false}) // the name means the one that has always had this content
+        for (const auto& [movie, film] : films)
+            if (film.formerContents.empty() == isOriginal)
+                add(movie, film.sequenceCrc);
     for (const auto& [movie, film] : films) {
         add(movie, GetSequenceCrc(film.hash + film.fileName));
         add(movie, GetSequenceCrc(film.fullHash));

@@ -323,8 +323,8 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
         else if (place.path.empty() || !CanBeRenderedAgain(options))
             continue;
         for (const std::string& hash : {options.hash, options.fullHash})
-            if (!hash.empty())
-                saved.emplace(hash, place);
+            if (!hash.empty() && (options.formerContents.empty() || !saved.contains(hash)))
+                saved.insert_or_assign(hash, place); // the name means what has always had this content
         if (same && !same->isPresent)
             BelongToRendering(options, place.present);
     }

@@ -206,7 +206,11 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::st
 
 LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) const
 {
-    if (LockedEntry named = LockFirst([&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; }))
+    const auto hasName = [&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; };
+    if (LockedEntry original = LockFirst(
+            [&](const MovieListEntry& entry) { return hasName(entry) && entry.formerContents.empty(); }))
+        return original;
+    if (LockedEntry named = LockFirst(hasName))
         return named;
     const auto isNamed = [&](const MovieListEntry& entry, const MediaContent& content) {
         const std::string names[] = {content.hash, content.hash + entry.fileName, content.fullHash};

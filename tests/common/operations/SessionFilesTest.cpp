@@ -385,6 +385,59 @@ TEST_F(SessionFiles, AMovedFilmKeepsItsItemAndWhatIsRenderedOverItBelongsToTheIt
     }
 }
 
+/// "cp v3.mov latest.mov", and the next version a day later.
+TEST_F(SessionFiles, ACutKeepsItsFilmsWhenOneWasCopiedOverAnother)
+{
+    SessionSnapshot saved;
+    std::vector<std::string> crcs;
+    for (const std::string name : {"latest.mov", "v3.mov", "other.mov"}) {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(crcs.size()));
+        item.SetFullPath(home.Put(name, "640 480 10" + std::to_string(crcs.size())));
+        item.SetContent(ReadMediaContent(item.fullPathFileName));
+        item.copy = {item.GetContent()};
+        crcs.push_back(item.sequenceCrc);
+    }
+    const std::string others = crcs[1] + "," + crcs[2] + ".ref";
+    for (const std::string& name : {"all.ref" + crcs[0] + "," + others, "some.ref" + others}) {
+        MovieListEntry& cut = saved.movies.emplace_back();
+        cut.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        cut.SetFullPath(home / name);
+    }
+    home.Put("first.qvj", WriteSessionXml(saved));
+    const auto render = [&](const std::string& content) {
+        home.Put("latest.mov", content);
+        std::filesystem::last_write_time(home / "latest.mov",
+                                         std::filesystem::last_write_time(home / "note.png") -
+                                             std::chrono::minutes(1)); // it is whole
+    };
+    const auto expectCuts = [&](Program& program, const std::string& what) {
+        const auto getFilms = [&](MovieIndex cut) {
+            const std::string name = program.State().playList.GetEntry(cut).fileName;
+            return GetSequenceParts(program.State(), name).GetMovieIndexes();
+        };
+        EXPECT_EQ(getFilms(3), (std::vector<MovieIndex>{0, 1, 2})) << what;
+        EXPECT_EQ(getFilms(4), (std::vector<MovieIndex>{1, 2})) << what;
+    };
+    const auto open = [&](Program& program, const std::string& name) {
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / name), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+    };
+    render("640 480 101");
+    Program tuesday, wednesday;
+    open(tuesday, "first.qvj");
+    expectCuts(tuesday, "copied while the session was closed");
+    ASSERT_TRUE(tuesday.Operations().SaveSession(home / "second.qvj"));
+
+    render("640 480 104");
+    tuesday.Operations().SelectMovie(1);
+    tuesday.Operations().SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return tuesday.State().playList.GetEntry(0).totalFrames == 104; }));
+    expectCuts(tuesday, "rendered again while it was open");
+    open(wednesday, "second.qvj");
+    expectCuts(wednesday, "rendered again while it was closed");
+}
+
 /// Somebody has copied the second half over the first one, or the same slate over both.
 TEST_F(SessionFiles, FilmsThatAreTheSameFileMeanwhileStayTwo)
 {
