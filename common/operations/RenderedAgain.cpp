@@ -65,6 +65,7 @@ std::string RenameMembers(const std::string& fileName,
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
     : path(path), itemName(item.options.fileName), saved(item.options.GetContent()),
+      isOriginal(item.options.formerContents.empty()),
       standInHash(path == item.path ? item.options.standInHash : "")
 {
 }
@@ -176,10 +177,12 @@ static std::map<std::string, std::string> FindNewMemberNames(const OrderedMovieL
         if (!name.empty() && !present.empty())
             names.emplace(name, present); // unless it has meant an earlier one
     };
-    for (const bool isOriginal : {true, false}) // the name means the one that has always had this content
-        for (const auto& [movie, film] : films)
-            if (film.formerContents.empty() == isOriginal)
-                add(movie, film.sequenceCrc);
+    const auto isCopy = [&](const MovieListEntry& film) {
+        return std::ranges::any_of(films, [&](const auto& other) { return film.IsCopyOf(other.second); });
+    };
+    for (const auto& [movie, film] : films)
+        if (!isCopy(film)) // else the name means the original
+            add(movie, film.sequenceCrc);
     for (const auto& [movie, film] : films) {
         add(movie, GetSequenceCrc(film.hash + film.fileName));
         add(movie, GetSequenceCrc(film.fullHash));

@@ -322,9 +322,13 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
             place.present = state.playList.GetLockedEntry(same->movieIndex)->GetContent();
         else if (place.path.empty() || !CanBeRenderedAgain(options))
             continue;
-        for (const std::string& hash : {options.hash, options.fullHash})
-            if (!hash.empty() && (options.formerContents.empty() || !saved.contains(hash)))
-                saved.insert_or_assign(hash, place); // the name means what has always had this content
+        for (const std::string& hash : {options.hash, options.fullHash}) {
+            if (hash.empty())
+                continue;
+            MediaPlace& first = saved.emplace(hash, place).first->second;
+            if (!first.isOriginal && place.isOriginal && first.saved.IsSameAs(place.saved))
+                first = place; // of which the first one is a copy
+        }
         if (same && !same->isPresent)
             BelongToRendering(options, place.present);
     }

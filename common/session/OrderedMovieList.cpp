@@ -207,11 +207,11 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::st
 LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) const
 {
     const auto hasName = [&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; };
-    if (LockedEntry original = LockFirst(
-            [&](const MovieListEntry& entry) { return hasName(entry) && entry.formerContents.empty(); }))
-        return original;
-    if (LockedEntry named = LockFirst(hasName))
-        return named;
+    if (LockedEntry named = LockFirst(hasName)) {
+        LockedEntry original =
+            LockFirst([&](const MovieListEntry& entry) { return hasName(entry) && named->IsCopyOf(entry); });
+        return original ? std::move(original) : std::move(named);
+    }
     const auto isNamed = [&](const MovieListEntry& entry, const MediaContent& content) {
         const std::string names[] = {content.hash, content.hash + entry.fileName, content.fullHash};
         return std::ranges::count(names, crc, GetSequenceCrc) > 0;

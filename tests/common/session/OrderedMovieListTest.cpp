@@ -242,6 +242,22 @@ TEST_F(PlayList, LinksItems)
     EXPECT_EQ("a", list.GetLinkedEntry(1)->fileName);
 }
 
+/// "cp v3.mov latest.mov": whoever has named v3 means it. Another film may only begin alike.
+TEST_F(PlayList, TheNameOfAFilmInSequencesMeansTheOriginalAndNotItsCopy)
+{
+    Add("ab");
+    const MovieIndex copy = 0, original = 1;
+    StoredItem(list, copy).SetContent({"former", ""});
+    StoredItem(list, copy).SetRenderedContent({"v3", "whole"});
+    for (const std::string whole : {"whole", "", "another"}) {
+        StoredItem(list, original).SetContent({"v3", whole});
+        StoredItem(list, original).fullHash = whole;
+        EXPECT_EQ(list.FindEntryBySequenceCrc(GetSequenceCrc("v3"))->movieIndex,
+                  whole == "another" ? copy : original)
+            << whole;
+    }
+}
+
 /// Such as the same reel in two languages. Those of one name are told apart by their whole files.
 TEST_F(PlayList, SequencesTellFilmsApartThatBeginAlike)
 {
