@@ -273,7 +273,7 @@ static bool RemovesTextBox(const wxKeyEvent& event)
     return (event.ControlDown() && GetKey(event) == 'Z') || ClearsFrame(event);
 }
 
-/// Unlike the others, which only make sense in a text that is being written.
+/// Space, the cursor keys and what clears the frame may soon be meant as commands again.
 static bool IsLetter(const wxKeyEvent& event)
 {
     return GetKey(event) != WXK_SPACE && !event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION) &&
