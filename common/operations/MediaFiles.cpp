@@ -101,3 +101,11 @@ std::vector<std::string> GetSequenceMembers(const std::string& fileName)
     return SplitString(fileName.substr(start + endingLength, fileName.size() - start - 2 * endingLength),
                        ',');
 }
+
+std::string WithSequenceMembers(const std::string& fileName, const std::vector<std::string>& members)
+{
+    std::string list;
+    for (const std::string& member : members)
+        list += (list.empty() ? "" : ",") + member;
+    return fileName.substr(0, fileName.find(".ref")) + ".ref" + list + ".ref";
+}

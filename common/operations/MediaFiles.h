@@ -16,5 +16,8 @@ std::string FindPathOnDisk(const std::string& path);
 bool IsSessionFile(const std::string& path); ///< by its name
 std::string SessionNameFromPath(const std::string& path);
 std::string NewNoteThumbnailPath();
-/// The members in the file name of a sequence: their sequenceCrc, in the order in which they are played.
+/// The members in the file name of a sequence, "Dailies.ref9F3A02C1,47B0E5D2.ref", in the order in which they
+/// are played. They are given by their `sequenceCrc` (OrderedMovieList::GetNameInSequences).
 std::vector<std::string> GetSequenceMembers(const std::string& fileName);
+/// The file name with these members. A name without any gets them, too.
+std::string WithSequenceMembers(const std::string& fileName, const std::vector<std::string>& members);

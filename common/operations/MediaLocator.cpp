@@ -21,6 +21,7 @@
 #include "common/operations/RenderedAgain.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SameMedia.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -724,8 +725,10 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
     const std::string& room = controller.GetSessionAddress();
     if (!item.HasDifferingMedia())
         sender.SendMovieLocated(room, movie);
-    if (hasNewHash) // nobody has known the media before
+    if (hasNewHash) { // nobody has known the media before
         sender.SendMovieHash(room, movie, item.hash, item.fullHash);
+        KeepSequenceMembers(controller, {former});
+    }
     if (hasNewHash || LacksFigures(item))
         sender.SendMovieInfoV21(room, movie, item);
     else if (WasMoved(former, item))

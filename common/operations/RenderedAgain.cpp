@@ -8,19 +8,17 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaOnDisk.h"
 #include "common/operations/NewItem.h"
-#include "common/operations/SessionChanges.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
+#include "common/session/SessionState.h"
 #include "common/session/WholeFileHashes.h"
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
-#include <functional>
-#include <set>
-#include <utility>
 
 namespace
 {
@@ -50,22 +48,10 @@ std::string GetPresentHash(const MediaPlace& place, const std::string& savedHash
     return isOther ? savedHash : hash;
 }
 
-/// The file name of a sequence with other members.
-std::string RenameMembers(const std::string& fileName,
-                          const std::function<std::string(const std::string& crc)>& rename)
-{
-    std::string name = fileName.substr(0, fileName.find(".ref")) + ".ref";
-    const std::vector<std::string> members = GetSequenceMembers(fileName);
-    for (size_t place = 0; place < members.size(); ++place)
-        name += (place > 0 ? "," : "") + rename(members[place]);
-    return name + ".ref";
-}
-
 } // namespace
 
 MediaPlace::MediaPlace(const std::string& path, const SessionFileContent::Item& item)
     : path(path), itemName(item.options.fileName), saved(item.options.GetContent()),
-      isOriginal(item.options.formerContents.empty()),
       standInHash(path == item.path ? item.options.standInHash : "")
 {
 }
@@ -88,19 +74,6 @@ bool IsFilmOfAnother(const MediaPlace& place, const std::string& presentHash, co
     });
 }
 
-/// In the names of sequences. One film may have been copied over another: then the copy has its item's name,
-/// too.
-static std::string GetPresentName(const SavedMedia::value_type& member, const SavedMedia& media)
-{
-    const auto& [savedHash, place] = member;
-    const std::string present = GetPresentHash(place, savedHash, media);
-    const auto original = media.find(present);
-    const bool isCopy = present != savedHash && original != media.end() &&
-                        original->second.saved.hash == present &&
-                        GetPresentHash(original->second, present, media) == present;
-    return GetSequenceCrc(isCopy ? present + place.itemName : present);
-}
-
 void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media)
 {
     AddMovieOptions& options = item.options;
@@ -115,15 +88,16 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first, media);
 
-    if (GetSequenceMembers(options.fileName).empty())
+    std::vector<std::string> members = GetSequenceMembers(options.fileName);
+    if (members.empty())
         return;
     std::map<std::string, const SavedMedia::value_type*> byCrc;
     for (const SavedMedia::value_type& each : media)
         byCrc[GetSequenceCrc(each.first)] = &each;
-    options.fileName = RenameMembers(options.fileName, [&](const std::string& crc) {
-        const auto found = byCrc.find(crc);
-        return found == byCrc.end() ? crc : GetPresentName(*found->second, media);
-    });
+    for (std::string& member : members)
+        if (const auto found = byCrc.find(member); found != byCrc.end())
+            member = GetSequenceCrc(GetPresentHash(found->second->second, found->second->first, media));
+    options.fileName = WithSequenceMembers(options.fileName, members);
     item.path = JoinPath(GetParentDirectory(item.path), LocalFileName(options.fileName));
 }
 
@@ -143,51 +117,6 @@ void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
         announced.fileSize = probed.fileSize;
         announced.codecName = probed.codecName;
     }
-}
-
-/// A sequence loses its play range with its name, since that counts the frames of other films.
-static void RenameSequence(SessionController& controller, const MovieListEntry& sequence,
-                           const std::string& name, bool keepsRange)
-{
-    SessionOperations& operations = controller.GetOperations();
-    operations.SetSequenceName(sequence.movieIndex, name);
-    if (!keepsRange || sequence.inFrame == -1 || sequence.outFrame == -1)
-        return;
-    ChangePlayRange(controller, sequence.movieIndex, sequence.inFrame, sequence.outFrame,
-                    sequence.playOnlyRange);
-    controller.GetSender().SendSetMoviePlayRange(controller.GetSessionAddress(), sequence.movieIndex,
-                                                 sequence.inFrame, sequence.outFrame, sequence.playOnlyRange);
-}
-
-/// By the names that these films had in sequences before. Others may share the fingerprint now, or no longer,
-/// such as when one file was copied over the other.
-static std::map<std::string, std::string> FindNewMemberNames(const OrderedMovieList& playList,
-                                                             const std::vector<MovieListEntry>& former)
-{
-    std::map<MovieIndex, MovieListEntry> films;
-    for (const MovieListEntry& film : former)
-        films[film.movieIndex] = film;
-    for (const MovieListEntry& film : former) {
-        films.merge(playList.CollectEntriesWithHash(film.hash));
-        films.merge(playList.CollectEntriesWithHash(playList.GetLockedEntry(film.movieIndex)->hash));
-    }
-    std::map<std::string, std::string> names;
-    const auto add = [&](MovieIndex movie, const std::string& name) {
-        const std::string present = playList.GetNameInSequences(movie);
-        if (!name.empty() && !present.empty())
-            names.emplace(name, present); // unless it has meant an earlier one
-    };
-    const auto isCopy = [&](const MovieListEntry& film) {
-        return std::ranges::any_of(films, [&](const auto& other) { return film.IsCopyOf(other.second); });
-    };
-    for (const auto& [movie, film] : films)
-        if (!isCopy(film)) // else the name means the original
-            add(movie, film.sequenceCrc);
-    for (const auto& [movie, film] : films) {
-        add(movie, GetSequenceCrc(film.hash + film.fileName));
-        add(movie, GetSequenceCrc(film.fullHash));
-    }
-    return names;
 }
 
 static void TellContent(SessionController& controller, const MovieListEntry& former)
@@ -217,39 +146,13 @@ static void TellContent(SessionController& controller, const MovieListEntry& for
         renewLinks(former.hash);
 }
 
-static void RenameSequences(SessionController& controller, const std::vector<MovieListEntry>& former)
-{
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    const std::map<std::string, std::string> names = FindNewMemberNames(playList, former);
-    const auto rename = [&](const std::string& crc) {
-        const auto found = names.find(crc);
-        return found == names.end() ? crc : found->second;
-    };
-    std::set<MovieIndex> withOtherLength;
-    for (const MovieListEntry& film : former)
-        if (playList.GetLockedEntry(film.movieIndex)->totalFrames != film.totalFrames)
-            withOtherLength.insert(film.movieIndex);
-    const auto hasOtherLength = [&](const std::string& crc) {
-        return withOtherLength.contains(playList.FindEntryBySequenceCrc(crc)->movieIndex);
-    };
-    for (const MovieIndex movie : playList.GetPlayList()) {
-        const std::vector<std::string> members = GetSequenceMembers(playList.GetLockedEntry(movie)->fileName);
-        if (std::ranges::all_of(members, [&](const std::string& crc) { return rename(crc) == crc; }))
-            continue;
-        const MovieListEntry sequence = playList.GetEntry(movie);
-        const std::string name = RenameMembers(sequence.fileName, rename);
-        const bool keepsRange = std::ranges::none_of(GetSequenceMembers(name), hasOtherLength);
-        RenameSequence(controller, sequence, name, keepsRange);
-    }
-}
-
 void TellRenderings(SessionController& controller, const std::vector<MovieListEntry>& former)
 {
     const LineBatch batch(controller.GetSender());
     for (const MovieListEntry& film : former)
         TellContent(controller, film);
     if (!former.empty())
-        RenameSequences(controller, former);
+        KeepSequenceMembers(controller, former);
 }
 
 void WithdrawCopy(SessionController& controller, MovieIndex movie)

@@ -18,7 +18,6 @@ struct MediaPlace {
     std::string path;
     std::string itemName;
     MediaContent saved; ///< everybody's media then
-    bool isOriginal;    ///< it had never been rendered again
     /// Disks often have the same folders, and this user may have had a proxy or the former media there. Its
     /// fingerprint says nothing about everybody's media.
     std::string standInHash;

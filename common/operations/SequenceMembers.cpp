@@ -1,13 +1,12 @@
 #include "common/operations/SequenceMembers.h"
 
-#include "common/foundations/DiskWait.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
-#include "common/session/WholeFileHashes.h"
 
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName)
 {
@@ -27,23 +26,49 @@ std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, c
     return members;
 }
 
-std::string NameSequenceMember(SessionController& controller, MovieIndex movie)
+void NameSequenceMembers(SessionController& controller, MovieIndex sequence,
+                         const std::vector<MovieIndex>& films,
+                         const std::map<MovieIndex, MovieListEntry>& former)
 {
-    OrderedMovieList& playList = controller.GetState()->playList;
-    playList.ChangeEntry(movie, &MovieListEntry::UpdateSequenceCrc, EntryChange::Incidental);
-    const std::string name = playList.GetNameInSequences(movie);
-    const MovieListEntry item = playList.GetEntry(movie);
-    if (!name.empty() || item.fullPathFileName.empty() || !item.HasSharedMedia())
-        return name;
-    const std::string& known = item.copy.fullHash;
-    const std::string fullHash =
-        known.empty() ? WaitForFilms([&item] { return GetWholeFileHash(item.fullPathFileName); }) : known;
-    if (fullHash.empty())
-        return name;
-    const auto learn = [&](MovieListEntry& stored) { stored.fullHash = fullHash; };
-    playList.ChangeEntry(movie, learn, EntryChange::Incidental);
-    controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, item.hash, fullHash);
-    return playList.GetNameInSequences(movie);
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const MovieListEntry item = playList.GetEntry(sequence);
+    const std::vector<std::string> present = GetSequenceMembers(item.fileName);
+    std::vector<std::string> members = present;
+    bool haveOtherLength = false;
+    for (size_t place = 0; place < members.size() && place < films.size(); ++place) {
+        const MovieIndex film = films[place];
+        const auto before = former.find(film);
+        haveOtherLength |= before != former.end() &&
+                           before->second.totalFrames != playList.GetLockedEntry(film)->totalFrames;
+        const bool isNamed = playList.FindEntryBySequenceCrc(present[place])->movieIndex == film;
+        const std::string name = playList.GetNameInSequences(film);
+        if ((!isNamed || before != former.end()) && !name.empty())
+            members[place] = name;
+    }
+    if (members == present)
+        return;
+    controller.GetOperations().SetSequenceName(sequence, WithSequenceMembers(item.fileName, members));
+    // The play range goes with the name, since it counts the frames of the films.
+    if (haveOtherLength || item.inFrame == -1 || item.outFrame == -1)
+        return;
+    ChangePlayRange(controller, sequence, item.inFrame, item.outFrame, item.playOnlyRange);
+    controller.GetSender().SendSetMoviePlayRange(controller.GetSessionAddress(), sequence, item.inFrame,
+                                                 item.outFrame, item.playOnlyRange);
+}
+
+void KeepSequenceMembers(SessionController& controller, const std::vector<MovieListEntry>& former)
+{
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    std::map<MovieIndex, MovieListEntry> before;
+    for (const MovieListEntry& film : former)
+        before.emplace(film.movieIndex, film);
+    for (const MovieIndex sequence : playList.GetPlayList()) {
+        std::vector<MovieIndex> films;
+        for (const std::string& crc : GetSequenceMembers(playList.GetLockedEntry(sequence)->fileName))
+            films.push_back(playList.FindEntryBySequenceCrc(crc, before)->movieIndex);
+        if (!films.empty())
+            NameSequenceMembers(controller, sequence, films, before);
+    }
 }
 
 SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName)

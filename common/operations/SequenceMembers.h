@@ -2,21 +2,27 @@
 
 #include "common/annotations/MovieIndex.h"
 
+#include <map>
 #include <string>
 #include <vector>
 
 class SessionController;
 class SessionState;
+struct MovieListEntry;
 struct SequenceMember;
 struct SequenceParts;
 
 /// The films that a sequence with this file name plays. Members without a file are looked for, without
 /// asking the user. Empty while one is missing or still being downloaded. GUI thread.
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName);
-/// How the names of sequences tell the item (OrderedMovieList::GetNameInSequences). Of two with one
-/// file name that begin alike, the later one is read whole for that. Empty when it can't be, or the user does
-/// not want to wait. GUI thread.
-std::string NameSequenceMember(SessionController& controller, MovieIndex movie);
+/// The sequence's name tells these films to everybody, in the place of its present ones. A name that means
+/// the right film stays, but for films that have changed. `former`: these, as they were. GUI thread.
+void NameSequenceMembers(SessionController& controller, MovieIndex sequence,
+                         const std::vector<MovieIndex>& films,
+                         const std::map<MovieIndex, MovieListEntry>& former = {});
+/// All sequences go on playing the films that they had before these changed, and all get one name for many
+/// new films. GUI thread.
+void KeepSequenceMembers(SessionController& controller, const std::vector<MovieListEntry>& former);
 /// What a sequence with this file name plays, also when its films are missing here. Empty when the length of
 /// one is not known.
 SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName);

@@ -18,6 +18,7 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/MediaOnDisk.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -139,6 +140,33 @@ void ForgetFileIndexes(OrderedMovieList& playList)
                                     [](Pending& waiting) { waiting.entry.fileMovieIndex = -1; });
     for (const PlaylistGroup& group : playList.GetGroups())
         playList.SetGroupFileIndexes(group.name, {});
+}
+
+/// By the numbers that the sequences and the films have in the file. What begins alike can only be told apart
+/// by these.
+std::map<int, std::vector<int>> FindFilmsOfSequences(const std::vector<SessionFileContent::Item>& items)
+{
+    const auto getMembers = [](const SessionFileContent::Item& item) {
+        return GetSequenceMembers(item.options.fileName);
+    };
+    if (std::ranges::all_of(items, &std::vector<std::string>::empty, getMembers))
+        return {};
+    OrderedMovieList saved;
+    std::vector<NewMovieRecord> records;
+    for (const auto& [path, options, groups] : items) {
+        const MovieListEntry item = DescribeNewItem(path, options);
+        saved.AddPendingEntry(item);
+        records.push_back({item.registrationSerial, item.fileName, item.hash,
+                           MovieIndex::FromNumber(options.savedMovieIndex)});
+    }
+    saved.RegisterPendingMovies(records);
+    std::map<int, std::vector<int>> films;
+    for (const SessionFileContent::Item& item : items)
+        for (const std::string& crc : getMembers(item))
+            films[item.options.savedMovieIndex].push_back(
+                saved.FindEntryBySequenceCrc(crc)->movieIndex.ToNumber());
+    films.erase(-1); // a former program has not written any
+    return films;
 }
 
 /// A sequence has no file to be known by: it is what its name says, or has said before somebody edited it.
@@ -289,6 +317,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     ForgetFileIndexes(state.playList);
     for (Item& film : films)
         film.options.savedMovieIndex = -1;
+    filmsOfSequences = FindFilmsOfSequences(content.items);
     firstSerial = MovieListEntry().registrationSerial;
     for (const std::string& group : content.groups)
         operations.AddPlaylistGroup(group);
@@ -322,13 +351,9 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
             place.present = state.playList.GetLockedEntry(same->movieIndex)->GetContent();
         else if (place.path.empty() || !CanBeRenderedAgain(options))
             continue;
-        for (const std::string& hash : {options.hash, options.fullHash}) {
-            if (hash.empty())
-                continue;
-            MediaPlace& first = saved.emplace(hash, place).first->second;
-            if (!first.isOriginal && place.isOriginal && first.saved.IsSameAs(place.saved))
-                first = place; // of which the first one is a copy
-        }
+        for (const std::string& hash : {options.hash, options.fullHash})
+            if (!hash.empty())
+                saved.emplace(hash, place);
         if (same && !same->isPresent)
             BelongToRendering(options, place.present);
     }
@@ -490,10 +515,12 @@ void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
     AddMoviesResult result;
     int serial = -1;
     const std::string& name = readAhead ? readAhead->entry.fileName : item.options.fileName;
-    if (const MovieIndex sequence = FindSequence(state.playList, name); sequence != MovieIndex_Invalid)
+    if (const MovieIndex sequence = FindSequence(state.playList, name); sequence != MovieIndex_Invalid) {
         result.knownMovies = {sequence};
-    else
+        filmsOfSequences.erase(item.options.savedMovieIndex);
+    } else {
         serial = operations.AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
+    }
     if (!result.addedEntries.empty()) {
         const MovieListEntry& added = result.addedEntries.front();
         state.playList.AddPendingEntry(added, item.options.annotations);
@@ -555,6 +582,29 @@ bool SessionFileOpening::PlaceLateFilms(std::vector<MovieIndex>& order)
     return order != before;
 }
 
+void SessionFileOpening::NameSequences()
+{
+    if (filmsOfSequences.empty())
+        return;
+    std::vector<MovieIndex> movies = state.playList.GetPlayList();
+    std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(movies));
+    std::map<int, MovieIndex> numbers;
+    for (const MovieIndex movie : movies)
+        numbers[state.playList.GetLockedEntry(movie)->fileMovieIndex] = movie;
+    numbers[-1] = MovieIndex_Invalid; // the film had left the session
+    std::erase_if(filmsOfSequences, [&](const auto& each) {
+        const auto& [sequence, films] = each;
+        const auto isThere = [&](int number) { return numbers.contains(number); };
+        if (!isThere(sequence) || !std::ranges::all_of(films, isThere))
+            return false;
+        std::vector<MovieIndex> members;
+        for (const int film : films)
+            members.push_back(numbers[film]);
+        NameSequenceMembers(controller, numbers[sequence], members);
+        return true;
+    });
+}
+
 void SessionFileOpening::SendOrder()
 {
     if (lateFilms.empty())
@@ -585,6 +635,7 @@ void SessionFileOpening::Forget()
     }
     unnumbered.clear();
     lateFilms.clear();
+    filmsOfSequences.clear();
     reading.ClearPending();
     comparingFilms.ClearPending();
 }

@@ -10,6 +10,7 @@
 #include <deque>
 #include <functional>
 #include <future>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -40,6 +41,8 @@ public:
     /// The same for everybody, if need be. What has arrived from the others is applied before: an order that
     /// lacks an item may take it out of the session.
     void SendOrderSoon() { orderRequest.Request(); }
+    /// Once all its films have their numbers in the session, a sequence names them by these if need be.
+    void NameSequences();
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 
@@ -66,9 +69,11 @@ private:
     std::set<int> lateFilms; ///< serials of those that were new, until they have their place in the order
     int firstSerial = 0;     ///< new items of the file have no smaller one
     std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
-    bool isSaved = false;                    ///< what the file brings is in the session's own file
-    std::set<int> unnumbered;                ///< serials of new items that no number was asked for yet
-    double lastRequest = 0;                  ///< for numbers
+    std::map<int, std::vector<int>>
+        filmsOfSequences;     ///< that are still to come, by their numbers in the file
+    bool isSaved = false;     ///< what the file brings is in the session's own file
+    std::set<int> unnumbered; ///< serials of new items that no number was asked for yet
+    double lastRequest = 0;   ///< for numbers
     JobQueue reading{1}, comparing{1}, comparingFilms{1};
     PostedCall next, orderRequest;
 };

@@ -165,6 +165,7 @@ void SessionOperations::NumberOffline()
         if (item.fileMovieIndex != -1)
             for (const std::string& group : item.pendingGroupNames)
                 state.playList.ResolveGroupFileIndexes(group);
+    opening->NameSequences();
 }
 
 /// New items that come together join a group together, when it is the turn of the last of them.
@@ -218,6 +219,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
                     sender.SendSetPlaylistGroup(Room(), group,
                                                 state.playList.GetGroupMovieIndexes(group, false));
     }
+    opening->NameSequences();
     opening->SendOrderSoon();
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;

@@ -108,12 +108,6 @@ bool MovieListEntry::HadContent(const MediaContent& content) const
                                [&](const MediaContent& former) { return former.IsSameAs(content); });
 }
 
-bool MovieListEntry::IsCopyOf(const MovieListEntry& original) const
-{
-    return !formerContents.empty() && original.formerContents.empty() &&
-           original.GetContent().IsSameAs(GetContent());
-}
-
 std::string GetSequenceCrc(const std::string& hash)
 {
     return hash.empty() ? "" : FormatText("%X", Crc32c(hash));

@@ -154,9 +154,6 @@ struct MovieListEntry {
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before
     void RememberFormerContent(const MediaContent& former);
     bool HadContent(const MediaContent& content) const; ///< before it was rendered again
-    /// The other item has always had the content that this one got when it was rendered again, such as by
-    /// "cp v3.mov latest.mov".
-    bool IsCopyOf(const MovieListEntry& original) const;
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }
     /// It is a former or a newer state of everybody's. Unlike a proxy that the user has chosen, nobody counts

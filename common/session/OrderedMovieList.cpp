@@ -106,6 +106,12 @@ MovieIndex OrderedMovieList::GetPreviousMovieIndex(MovieIndex movieIndex, bool w
 
 // -- Finding
 
+/// It tells films apart that begin alike.
+static std::string GetNumberInSequences(MovieIndex movieIndex)
+{
+    return "-" + std::to_string(movieIndex.ToNumber());
+}
+
 template <class Test> const MovieListEntry* OrderedMovieList::First(Test test) const
 {
     const auto found =
@@ -204,43 +210,38 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesLinkedTo(const std::st
     return All([&](const MovieListEntry& entry) { return !hash.empty() && entry.linkedHash == hash; });
 }
 
-LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc) const
+LockedEntry OrderedMovieList::FindEntryBySequenceCrc(const std::string& crc,
+                                                     const std::map<MovieIndex, MovieListEntry>& former) const
 {
-    const auto hasName = [&](const MovieListEntry& entry) { return entry.sequenceCrc == crc; };
-    if (LockedEntry named = LockFirst(hasName)) {
-        LockedEntry original =
-            LockFirst([&](const MovieListEntry& entry) { return hasName(entry) && named->IsCopyOf(entry); });
-        return original ? std::move(original) : std::move(named);
-    }
+    const std::string mark = crc.substr(0, crc.find('-')), number = crc.substr(mark.size());
+    const auto find = [&](auto isNamed) {
+        return LockFirst([&](const MovieListEntry& entry) {
+            const auto before = former.find(entry.movieIndex);
+            return (number.empty() || number == GetNumberInSequences(entry.movieIndex)) &&
+                   isNamed(before == former.end() ? entry : before->second);
+        });
+    };
+    if (LockedEntry named = find([&](const MovieListEntry& entry) { return entry.sequenceCrc == mark; }))
+        return named;
     const auto isNamed = [&](const MovieListEntry& entry, const MediaContent& content) {
+        // Saved sessions may name films that begin alike by their file names, or by their whole files.
         const std::string names[] = {content.hash, content.hash + entry.fileName, content.fullHash};
-        return std::ranges::count(names, crc, GetSequenceCrc) > 0;
+        return std::ranges::count(names, mark, GetSequenceCrc) > 0;
     };
     if (LockedEntry present =
-            LockFirst([&](const MovieListEntry& entry) { return isNamed(entry, entry.GetContent()); }))
+            find([&](const MovieListEntry& entry) { return isNamed(entry, entry.GetContent()); }))
         return present;
-    return LockFirst([&](const MovieListEntry& entry) { // somebody may have kept a former version beside it
+    return find([&](const MovieListEntry& entry) { // somebody may have kept a former version beside it
         return std::ranges::any_of(entry.formerContents,
-                                   [&](const MediaContent& former) { return isNamed(entry, former); });
+                                   [&](const MediaContent& content) { return isNamed(entry, content); });
     });
 }
 
 std::string OrderedMovieList::GetNameInSequences(MovieIndex movieIndex) const
 {
     const LockedEntry item = GetLockedEntry(movieIndex);
-    if (item->hash.empty())
-        return "";
-    const std::vector<MovieIndex> alike = FindMovieIndexesByHash(item->hash);
-    const auto isOnlyOne = [&](std::string MovieListEntry::*mark) {
-        return std::ranges::none_of(alike, [&](MovieIndex other) {
-            return other != movieIndex && FindEntry(other)->*mark == (*item).*mark;
-        });
-    };
-    if (alike.size() > 1 && isOnlyOne(&MovieListEntry::fileName))
-        return GetSequenceCrc(item->hash + item->fileName);
-    if (alike.size() > 1 && !item->fullHash.empty() && isOnlyOne(&MovieListEntry::fullHash))
-        return GetSequenceCrc(item->fullHash);
-    return FindEntryBySequenceCrc(item->sequenceCrc)->movieIndex == movieIndex ? item->sequenceCrc : "";
+    const bool isOnlyOne = item->hash.empty() || FindMovieIndexesByHash(item->hash).size() == 1;
+    return isOnlyOne ? item->sequenceCrc : item->sequenceCrc + GetNumberInSequences(movieIndex);
 }
 
 LockedEntry OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id) const

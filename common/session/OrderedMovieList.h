@@ -84,9 +84,12 @@ public:
     std::vector<MovieIndex>
     FindMovieIndexesByPath(const std::string& path) const; ///< their file is or was there
     std::vector<MovieIndex> FindMovieIndexesLinkedTo(const std::string& hash) const;
-    LockedEntry FindEntryBySequenceCrc(const std::string& crc) const;
-    /// Names the item in the names of sequences: its `sequenceCrc`, or where others have the same, that of
-    /// its hash with its file name, or of its `fullHash`. Empty when nothing tells it from an earlier one.
+    /// The film that a sequence names so (GetNameInSequences). `former`: what some items were before, for the
+    /// names from then.
+    LockedEntry FindEntryBySequenceCrc(const std::string& crc,
+                                       const std::map<MovieIndex, MovieListEntry>& former = {}) const;
+    /// Names the item in the names of sequences: its `sequenceCrc`, and where others have the same, with its
+    /// number behind it, such as "E3069283-12". Empty while its media is not known.
     std::string GetNameInSequences(MovieIndex movieIndex) const;
     LockedEntry FindEntryByFtrackAssetVersionId(const std::string& id) const;
     LockedEntry FindEntryByShotgunVersionId(int id) const;

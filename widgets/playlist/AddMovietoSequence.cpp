@@ -1,6 +1,5 @@
 #include "widgets/playlist/AddMovietoSequence.h"
 
-#include "common/operations/SequenceMembers.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/playlist/EditSequencePanel.h"
@@ -40,7 +39,7 @@ std::vector<std::string> AddMovietoSequence::GetChosenMembers() const
 {
     std::vector<std::string> members;
     for (const MovieIndex movie : list->GetRows().selected) {
-        members.push_back(NameSequenceMember(*frame.GetSessionController(), movie));
+        members.push_back(frame.GetSessionState()->playList.GetNameInSequences(movie));
         if (members.back().empty()) {
             TellThatMembersAreMissing(GetParent());
             return {};

@@ -31,7 +31,7 @@ static std::vector<std::string> CollectMembers(const CommandTarget& target)
                 "Sequence incompatibility error", target.window);
             return {};
         }
-        members.push_back(NameSequenceMember(target.Controller(), movie));
+        members.push_back(playList.GetNameInSequences(movie));
         if (members.back().empty()) {
             TellThatMembersAreMissing(target.window);
             return {};

@@ -12,10 +12,7 @@
 std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members)
 {
     const std::string cleaned = CleanFileName(name);
-    std::string list;
-    for (const std::string& member : members)
-        list += (list.empty() ? "" : ",") + member;
-    return (cleaned.empty() ? "Untitled Sequence" : cleaned) + ".ref" + list + ".ref";
+    return WithSequenceMembers(cleaned.empty() ? "Untitled Sequence" : cleaned, members);
 }
 
 std::vector<MovieIndex> GetListedMedia(const OrderedMovieList& playList, const std::string& searchText)

@@ -9,8 +9,7 @@
 
 class OrderedMovieList;
 
-/// The file name of a sequence says what it plays: "Dailies.ref9F3A02C1,47B0E5D2.ref". The members are given
-/// by their `sequenceCrc`, the name as the user typed it.
+/// The file name of a sequence says what it plays (GetSequenceMembers). `name`: as the user typed it.
 std::string MakeSequenceFileName(const std::string& name, const std::vector<std::string>& members);
 
 /// The items of the current group without its sequences.

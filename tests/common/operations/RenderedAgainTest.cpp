@@ -3,6 +3,7 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/MediaFiles.h"
 #include "common/operations/SameMedia.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
@@ -216,6 +217,43 @@ TEST_F(RenderedAgain, ASequenceGoesOnPlayingBothFilmsWhenOneWasCopiedOverTheOthe
             EXPECT_EQ(played.GetMovieIndexes(), std::vector({first, second})) << Item(2).fileName;
         }
     }
+}
+
+/// Uncompressed films of one length may begin and end alike, and these have one file name in two folders.
+TEST_F(RenderedAgain, ASequenceGoesOnPlayingBothFilmsWhenTheyBeginAlikeNow)
+{
+    const std::string ends(1500, ' '), other = home.Put("other/a", "64 48 168" + ends + "other" + ends);
+    Item(1).SetFullPath(other);
+    Item(1).ComputeHash();
+    Item(1).totalFrames = 168;
+    const std::string cut = "cut.ref" + Item(0).sequenceCrc + "," + Item(1).sequenceCrc + ".ref";
+    Item(2).fileName = cut;
+    for (const std::string present : {"first", "first, again"}) {
+        Render("64 48 168" + ends + present + ends);
+        operations.SelectMovie(1);
+        operations.SelectMovie(0);
+        ASSERT_TRUE(WaitFor([&] { return Item(0).hash == fingerprint; }));
+        EXPECT_EQ(Item(0).hash == Item(1).hash, present == "first");
+        EXPECT_EQ(GetSequenceParts(state, Item(2).fileName).GetMovieIndexes(),
+                  (std::vector<MovieIndex>{0, 1}))
+            << Item(2).fileName;
+    }
+    EXPECT_NE(Item(2).fileName, cut);
+}
+
+/// Such as one that was downloaded just now.
+TEST_F(RenderedAgain, ASequenceKeepsItsFilmWhenAnEarlierItemTurnsOutToBeginAlike)
+{
+    Item(1).SetFullPath(home.Put("films/b", before));
+    Item(1).ComputeHash();
+    Item(2).fileName = "cut.ref" + Item(1).sequenceCrc + ".ref";
+    const MovieListEntry arrived = Item(0);
+    Item(0).SetContent({});
+    Item(0).fullPathFileName.clear();
+    ASSERT_TRUE(controller.GetLocator().TakeFile(arrived));
+    ASSERT_EQ(Item(0).hash, Item(1).hash);
+    EXPECT_EQ(state.playList.FindEntryBySequenceCrc(GetSequenceMembers(Item(2).fileName).at(0))->movieIndex,
+              MovieIndex(1));
 }
 
 TEST_F(RenderedAgain, IsNoticedWhenTheShownItemIsChosenOnceMore)

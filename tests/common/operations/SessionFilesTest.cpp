@@ -438,6 +438,37 @@ TEST_F(SessionFiles, ACutKeepsItsFilmsWhenOneWasCopiedOverAnother)
     expectCuts(wednesday, "rendered again while it was closed");
 }
 
+/// Two uncompressed films of one length may begin and end alike. The second one has come later and was put
+/// before the first, and then the session was saved. Whoever opens it may have a third one.
+TEST_F(SessionFiles, ACutKeepsItsFilmWhenAnotherThatBeginsAlikeStandsBeforeIt)
+{
+    const std::string ends(1500, ' ');
+    const auto put = [&](const std::string& name) {
+        return home.Put(name, "640 480 100" + ends + name + ends);
+    };
+    Program first;
+    OrderedMovieList& playList = first.State().playList;
+    first.Operations().AddMovies(put("first/comp.mov"), {}, {});
+    first.Operations().AddMovies(home / ("cut.ref" + playList.GetNameInSequences(0) + ".ref"), {}, {});
+    first.Operations().AddMovies(put("other/comp.mov"), {}, {});
+    ASSERT_EQ(playList.GetEntry(0).hash, playList.GetEntry(2).hash);
+    playList.SetPlayListOrder({2, 1, 0});
+    ASSERT_TRUE(first.Operations().SaveSession(home / "saved.qvj"));
+    for (const bool hasThird : {false, true}) {
+        Program next;
+        if (hasThird)
+            next.Operations().AddMovies(put("third/comp.mov"), {}, {});
+        for (int time = 0; time < 2; ++time) {
+            ASSERT_EQ(next.Operations().OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);
+            next.Operations().FinishOpening();
+            EXPECT_EQ(next.State().playList.GetPlayListSize(), hasThird ? 4 : 3);
+            for (const MovieListEntry& item : next.State().playList.CopyMovies())
+                for (const MovieIndex film : GetSequenceParts(next.State(), item.fileName).GetMovieIndexes())
+                    EXPECT_EQ(next.State().playList.GetEntry(film).fullPathFileName, home / "first/comp.mov");
+        }
+    }
+}
+
 /// Somebody has copied the second half over the first one, or the same slate over both.
 TEST_F(SessionFiles, FilmsThatAreTheSameFileMeanwhileStayTwo)
 {

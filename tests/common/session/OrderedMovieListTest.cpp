@@ -242,38 +242,36 @@ TEST_F(PlayList, LinksItems)
     EXPECT_EQ("a", list.GetLinkedEntry(1)->fileName);
 }
 
-/// "cp v3.mov latest.mov": whoever has named v3 means it. Another film may only begin alike.
-TEST_F(PlayList, TheNameOfAFilmInSequencesMeansTheOriginalAndNotItsCopy)
-{
-    Add("ab");
-    const MovieIndex copy = 0, original = 1;
-    StoredItem(list, copy).SetContent({"former", ""});
-    StoredItem(list, copy).SetRenderedContent({"v3", "whole"});
-    for (const std::string whole : {"whole", "", "another"}) {
-        StoredItem(list, original).SetContent({"v3", whole});
-        StoredItem(list, original).fullHash = whole;
-        EXPECT_EQ(list.FindEntryBySequenceCrc(GetSequenceCrc("v3"))->movieIndex,
-                  whole == "another" ? copy : original)
-            << whole;
-    }
-}
-
-/// Such as the same reel in two languages. Those of one name are told apart by their whole files.
+/// Such as the same reel in two languages.
 TEST_F(PlayList, SequencesTellFilmsApartThatBeginAlike)
 {
-    Add("abcddd");
-    const std::vector<MovieIndex> movies = {0, 1, 2, 3, 4};
-    for (const MovieIndex movie : movies)
+    Add("abcd");
+    const std::vector<MovieIndex> alike = {0, 1, 2};
+    for (const MovieIndex movie : alike)
         StoredItem(list, movie).SetContent({"alike", ""});
-    StoredItem(list, 3).SetContent({"alike", "german"});
-    StoredItem(list, 4).SetContent({"alike", "english"});
-    StoredItem(list, 5).SetContent({"alike", "english"});
-    EXPECT_EQ(list.GetNameInSequences(5), "") << "nobody could tell which one is meant";
-    list.RemoveMovies({5});
-    for (const MovieIndex movie : movies)
-        EXPECT_EQ(list.FindEntryBySequenceCrc(list.GetNameInSequences(movie))->movieIndex, movie);
-    list.RemoveMovies({0, 1, 2, 3});
-    EXPECT_EQ(list.GetNameInSequences(4), StoredItem(list, 4).sequenceCrc) << "nothing is like it";
+    StoredItem(list, 3).SetContent({"another", ""});
+    std::vector<std::string> names;
+    for (const MovieIndex movie : alike)
+        names.push_back(list.GetNameInSequences(movie));
+    EXPECT_EQ(names[1], GetSequenceCrc("alike") + "-1");
+    EXPECT_EQ(list.GetNameInSequences(3), GetSequenceCrc("another")) << "nothing is like it";
+    StoredItem(list, 1).SetRenderedContent({"new", ""});
+    for (const MovieIndex movie : alike)
+        EXPECT_EQ(list.FindEntryBySequenceCrc(names[movie.ToNumber()])->movieIndex, movie);
+    list.RemoveMovies({2});
+    EXPECT_FALSE(list.FindEntryBySequenceCrc(names[2])) << "no other one takes its place";
+    EXPECT_EQ(list.GetNameInSequences(0), GetSequenceCrc("alike"));
+}
+
+/// As saved sessions have them.
+TEST_F(PlayList, SequencesMayNameFilmsByTheirFileNamesOrByTheirWholeFiles)
+{
+    Add("abcc");
+    for (const MovieIndex movie : {MovieIndex(0), MovieIndex(1), MovieIndex(2), MovieIndex(3)})
+        StoredItem(list, movie).SetContent({"alike", std::to_string(movie.ToNumber())});
+    EXPECT_EQ(list.FindEntryBySequenceCrc(GetSequenceCrc("alike"))->movieIndex, MovieIndex(0));
+    EXPECT_EQ(list.FindEntryBySequenceCrc(GetSequenceCrc("alikeb"))->movieIndex, MovieIndex(1));
+    EXPECT_EQ(list.FindEntryBySequenceCrc(GetSequenceCrc("3"))->movieIndex, MovieIndex(3));
 }
 
 TEST_F(PlayList, ForgetsEncryptedMedia)

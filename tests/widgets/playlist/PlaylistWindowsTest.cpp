@@ -988,13 +988,12 @@ TEST_F(Playlist, AFilmThatAColleagueHasJustAddedIsLookedForBeforeClipsAreOffered
     WaitFor([&] { return pick.IsDone(); });
 }
 
-/// A sequence would play the other one instead.
-TEST_F(Playlist, AFilmThatCannotBeToldFromAnotherOneJoinsNoSequenceAndTheUserIsTold)
+/// A sequence could not name it.
+TEST_F(Playlist, AFilmThatCouldNotBeReadYetJoinsNoSequenceAndTheUserIsTold)
 {
     MovieGrid& list = EditNewSequence({0, 1});
-    Item(5).hash = Item(0).hash; // both begin alike, and the copy that is here is not everybody's
-    Item(5).sequenceCrc = Item(0).sequenceCrc;
-    Item(5).fileName = Item(0).fileName;
+    Item(5).hash.clear();
+    Item(5).sequenceCrc.clear();
     const InDialog pick([](wxDialog& dialog) {
         MovieGrid& offered = Find<MovieGrid>(dialog);
         ClickCell(offered, offered.GetRowCount() - 1, 1);
