@@ -334,7 +334,10 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
                                                                 state.view.Copy().stereo);
     }
     const KnownMedia known(state.playList);
+    places.clear();
     for (SessionFileContent::Item& item : content.items) {
+        if (item.options.savedMovieIndex != -1)
+            places.emplace(item.options.savedMovieIndex, places.size());
         CompleteAccount(item.options, state, known);
         items.push_back({std::move(item), {}});
     }
@@ -566,16 +569,20 @@ void SessionFileOpening::RequestNumbers()
 bool SessionFileOpening::PlaceLateFilms(std::vector<MovieIndex>& order)
 {
     const std::vector<MovieIndex> before = order;
+    const auto getPlace = [&](MovieIndex movie) { // the playlist may have been put into another order
+        const auto place = places.find(state.playList.GetLockedEntry(movie)->fileMovieIndex);
+        return place == places.end() ? -1 : place->second;
+    };
     for (const int serial : std::exchange(lateFilms, {})) {
         const auto film = std::ranges::find(order, state.playList.FindMovieIndexBySerial(serial));
         if (film == order.end()) { // it has no number yet
             lateFilms.insert(serial);
             continue;
         }
-        const int place = state.playList.GetLockedEntry(*film)->fileMovieIndex;
+        const int place = getPlace(*film);
         const auto next = std::find_if(order.begin(), film, [&](MovieIndex movie) {
-            const LockedEntry item = state.playList.GetLockedEntry(movie);
-            return place != -1 && item->registrationSerial > firstSerial && item->fileMovieIndex > place;
+            const bool isNew = state.playList.GetLockedEntry(movie)->registrationSerial > firstSerial;
+            return place != -1 && isNew && getPlace(movie) > place;
         });
         std::rotate(next, film, film + 1);
     }

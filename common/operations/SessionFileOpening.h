@@ -66,11 +66,12 @@ private:
     /// Those that may be copies of films that the session had before. Comparing them can take minutes, which
     /// neither the user nor the other items wait for.
     std::deque<Item> films;
-    std::set<int> lateFilms; ///< serials of those that were new, until they have their place in the order
-    int firstSerial = 0;     ///< new items of the file have no smaller one
+    std::set<int> lateFilms;   ///< serials of those that were new, until they have their place in the order
+    std::map<int, int> places; ///< of the file's items in its order, by the numbers that they have there
+    int firstSerial = 0;       ///< new items of the file have no smaller one
     std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
-    std::map<int, std::vector<int>>
-        filmsOfSequences;     ///< that are still to come, by their numbers in the file
+    /// Those of the sequences that still wait for some of them, by the numbers that all have in the file.
+    std::map<int, std::vector<int>> filmsOfSequences;
     bool isSaved = false;     ///< what the file brings is in the session's own file
     std::set<int> unnumbered; ///< serials of new items that no number was asked for yet
     double lastRequest = 0;   ///< for numbers

@@ -1441,7 +1441,8 @@ TEST_F(SessionFiles, KeepTheirOrderWhileFilmsAreCompared)
             home.Put(name, border + shot + border);
             saved.movies.emplace_back().SetFullPath(home / name);
             saved.movies.back().ComputeHash();
-            saved.movies.back().movieIndex = MovieIndex::FromNumber(std::ssize(saved.movies));
+            const auto number = std::ssize(saved.movies); // off line they were put into another order
+            saved.movies.back().movieIndex = MovieIndex::FromNumber(isOnline ? number : 10 - number);
         }
         saved.movies.erase(saved.movies.begin());
         home.Put("new.qvj", WriteSessionXml(saved));
