@@ -87,18 +87,6 @@ void FollowRenderedMedia(SessionFileContent::Item& item, const SavedMedia& media
     }
     if (const auto linked = media.find(options.linkedHash); linked != media.end())
         options.linkedHash = GetPresentHash(linked->second, linked->first, media);
-
-    std::vector<std::string> members = GetSequenceMembers(options.fileName);
-    if (members.empty())
-        return;
-    std::map<std::string, const SavedMedia::value_type*> byCrc;
-    for (const SavedMedia::value_type& each : media)
-        byCrc[GetSequenceCrc(each.first)] = &each;
-    for (std::string& member : members)
-        if (const auto found = byCrc.find(member); found != byCrc.end())
-            member = GetSequenceCrc(GetPresentHash(found->second->second, found->second->first, media));
-    options.fileName = WithSequenceMembers(options.fileName, members);
-    item.path = JoinPath(GetParentDirectory(item.path), LocalFileName(options.fileName));
 }
 
 void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)

@@ -8,6 +8,15 @@
 #include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
+std::vector<MovieIndex> GetSequenceFilms(const OrderedMovieList& playList, const std::string& fileName,
+                                         const std::map<MovieIndex, MovieListEntry>& former)
+{
+    std::vector<MovieIndex> films;
+    for (const std::string& crc : GetSequenceMembers(fileName))
+        films.push_back(playList.FindEntryBySequenceCrc(crc, former)->movieIndex);
+    return films;
+}
+
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -21,8 +30,10 @@ std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, c
     if (!controller.GetLocator().LocateTogether(films))
         return {};
     std::vector<SequenceMember> members;
-    for (const MovieIndex movie : films)
-        members.push_back({playList.GetLockedEntry(movie)->fullPathFileName, movie});
+    for (const MovieIndex movie : films) {
+        const LockedEntry film = playList.GetLockedEntry(movie);
+        members.push_back({film->fullPathFileName, movie, film->copy.age});
+    }
     return members;
 }
 
@@ -32,25 +43,28 @@ void NameSequenceMembers(SessionController& controller, MovieIndex sequence,
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     const MovieListEntry item = playList.GetEntry(sequence);
-    const std::vector<std::string> present = GetSequenceMembers(item.fileName);
-    std::vector<std::string> members = present;
-    bool haveOtherLength = false;
+    std::vector<std::string> members = GetSequenceMembers(item.fileName);
+    bool areNamed = true, haveOtherLength = false;
     for (size_t place = 0; place < members.size() && place < films.size(); ++place) {
         const MovieIndex film = films[place];
+        const std::string name = playList.GetNameInSequences(film);
+        if (name.empty())
+            continue;
+        areNamed = areNamed && (members[place] == name ||
+                                (members[place].starts_with(playList.GetLockedEntry(film)->sequenceCrc) &&
+                                 playList.FindEntryBySequenceCrc(members[place])->movieIndex == film));
+        members[place] = name;
         const auto before = former.find(film);
         haveOtherLength |= before != former.end() &&
                            before->second.totalFrames != playList.GetLockedEntry(film)->totalFrames;
-        const bool isNamed = playList.FindEntryBySequenceCrc(present[place])->movieIndex == film;
-        const std::string name = playList.GetNameInSequences(film);
-        if ((!isNamed || before != former.end()) && !name.empty())
-            members[place] = name;
     }
-    if (members == present)
+    if (areNamed)
         return;
     controller.GetOperations().SetSequenceName(sequence, WithSequenceMembers(item.fileName, members));
     // The play range goes with the name, since it counts the frames of the films.
     if (haveOtherLength || item.inFrame == -1 || item.outFrame == -1)
         return;
+    controller.GetState()->formerSequenceNames.erase(sequence);
     ChangePlayRange(controller, sequence, item.inFrame, item.outFrame, item.playOnlyRange);
     controller.GetSender().SendSetMoviePlayRange(controller.GetSessionAddress(), sequence, item.inFrame,
                                                  item.outFrame, item.playOnlyRange);
@@ -63,9 +77,8 @@ void KeepSequenceMembers(SessionController& controller, const std::vector<MovieL
     for (const MovieListEntry& film : former)
         before.emplace(film.movieIndex, film);
     for (const MovieIndex sequence : playList.GetPlayList()) {
-        std::vector<MovieIndex> films;
-        for (const std::string& crc : GetSequenceMembers(playList.GetLockedEntry(sequence)->fileName))
-            films.push_back(playList.FindEntryBySequenceCrc(crc, before)->movieIndex);
+        const std::string fileName = playList.GetLockedEntry(sequence)->fileName;
+        const std::vector<MovieIndex> films = GetSequenceFilms(playList, fileName, before);
         if (!films.empty())
             NameSequenceMembers(controller, sequence, films, before);
     }

@@ -6,17 +6,22 @@
 #include <string>
 #include <vector>
 
+class OrderedMovieList;
 class SessionController;
 class SessionState;
 struct MovieListEntry;
 struct SequenceMember;
 struct SequenceParts;
 
+/// The films that the file name of a sequence means, MovieIndex_Invalid for one that has left the session.
+/// `former`: what some items were before, for a name from then. Any thread.
+std::vector<MovieIndex> GetSequenceFilms(const OrderedMovieList& playList, const std::string& fileName,
+                                         const std::map<MovieIndex, MovieListEntry>& former = {});
 /// The films that a sequence with this file name plays. Members without a file are looked for, without
 /// asking the user. Empty while one is missing or still being downloaded. GUI thread.
 std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, const std::string& fileName);
-/// The sequence's name tells these films to everybody, in the place of its present ones. A name that means
-/// the right film stays, but for films that have changed. `former`: these, as they were. GUI thread.
+/// The sequence's name tells these films to everybody, in the place of its present ones. It stays if it means
+/// them by what they are now. `former`: some of them, as they were. GUI thread.
 void NameSequenceMembers(SessionController& controller, MovieIndex sequence,
                          const std::vector<MovieIndex>& films,
                          const std::map<MovieIndex, MovieListEntry>& former = {});

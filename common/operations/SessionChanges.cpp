@@ -8,6 +8,7 @@
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -278,12 +279,12 @@ void ShowArrivedFile(SessionController& controller, MovieIndex movie, bool isRep
     bool isAwaited = movie == current;
     if (controller.GetMedia().IsCurrentMovieRefFile()) {
         const MovieListEntry sequence = playList.GetEntry(current);
-        const std::vector<std::string> members = GetSequenceMembers(sequence.fileName);
-        isAwaited = std::ranges::any_of(members, [&](const std::string& crc) {
-            return playList.FindEntryBySequenceCrc(crc)->movieIndex == movie;
-        });
+        isAwaited = std::ranges::count(GetSequenceFilms(playList, sequence.fileName), movie) > 0;
+        const FileAge age = playList.GetLockedEntry(movie)->copy.age;
         // The first of many films that come together has opened them all.
-        if (std::ranges::count(sequence.members, path, &SequenceMember::path) > 0)
+        if (std::ranges::any_of(sequence.members, [&](const SequenceMember& member) {
+                return member.path == path && member.age == age;
+            }))
             isReplaced = false;
     }
     const bool isCompared = movie == playList.GetLinkedEntry(current)->movieIndex && !is360;

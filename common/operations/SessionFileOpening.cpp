@@ -142,44 +142,30 @@ void ForgetFileIndexes(OrderedMovieList& playList)
         playList.SetGroupFileIndexes(group.name, {});
 }
 
-/// By the numbers that the sequences and the films have in the file. What begins alike can only be told apart
-/// by these.
-std::map<int, std::vector<int>> FindFilmsOfSequences(const std::vector<SessionFileContent::Item>& items)
+/// A sequence has no file to be known by: it is what its name and its films say, or have said before somebody
+/// edited it. One that this session file has brought is another one. `films`: their serials.
+MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& name,
+                        const std::vector<int>& films)
 {
-    const auto getMembers = [](const SessionFileContent::Item& item) {
-        return GetSequenceMembers(item.options.fileName);
-    };
-    if (std::ranges::all_of(items, &std::vector<std::string>::empty, getMembers))
-        return {};
-    OrderedMovieList saved;
-    std::vector<NewMovieRecord> records;
-    for (const auto& [path, options, groups] : items) {
-        const MovieListEntry item = DescribeNewItem(path, options);
-        saved.AddPendingEntry(item);
-        records.push_back({item.registrationSerial, item.fileName, item.hash,
-                           MovieIndex::FromNumber(options.savedMovieIndex)});
-    }
-    saved.RegisterPendingMovies(records);
-    std::map<int, std::vector<int>> films;
-    for (const SessionFileContent::Item& item : items)
-        for (const std::string& crc : getMembers(item))
-            films[item.options.savedMovieIndex].push_back(
-                saved.FindEntryBySequenceCrc(crc)->movieIndex.ToNumber());
-    films.erase(-1); // a former program has not written any
-    return films;
-}
-
-/// A sequence has no file to be known by: it is what its name says, or has said before somebody edited it.
-/// One that this session file has brought is another one.
-MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& name)
-{
-    if (GetSequenceMembers(name).empty())
+    if (films.empty())
         return MovieIndex_Invalid;
-    std::vector<MovieIndex> found = playList.FindMovieIndexesByName(name);
-    std::ranges::copy(playList.FindMovieIndexesByFormerName(name), std::back_inserter(found));
-    std::erase_if(found,
-                  [&](MovieIndex movie) { return playList.GetLockedEntry(movie)->fileMovieIndex != -1; });
-    return found.empty() ? MovieIndex_Invalid : found.front();
+    const auto getLabel = [](const std::string& fileName) {
+        return fileName.substr(0, fileName.find(".ref"));
+    };
+    const auto isFilm = [&](const std::string& crc, int serial) {
+        const LockedEntry film = playList.FindEntryBySequenceCrc(crc);
+        return !film || film->registrationSerial == serial; // it may come back with the file
+    };
+    const auto isSame = [&](const std::string& other) {
+        return getLabel(other) == getLabel(name) &&
+               std::ranges::equal(GetSequenceMembers(other), films, isFilm);
+    };
+    for (const MovieIndex movie : playList.GetPlayList())
+        if (const LockedEntry item = playList.GetLockedEntry(movie);
+            item->IsRefFile() && item->fileMovieIndex == -1 &&
+            (isSame(item->fileName) || std::ranges::any_of(item->formerNames, isSame)))
+            return movie;
+    return MovieIndex_Invalid;
 }
 
 /// The session's media was rendered again since the file was saved. This user may only have the former one,
@@ -222,7 +208,7 @@ NewItem DescribeReplaced(const SessionFileContent::Item& item, const FileAge& pr
     return missing;
 }
 
-/// `isNamedByWhole`: links or sequences of the session file name the item by the hash of its whole file.
+/// `isNamedByWhole`: links of the session file name the item by the hash of its whole file.
 NewItem ReadItem(SessionFileContent::Item item, const std::string& sessionFile, bool isNamedByWhole,
                  const SavedMedia& media, SessionController& controller)
 {
@@ -317,8 +303,6 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     ForgetFileIndexes(state.playList);
     for (Item& film : films)
         film.options.savedMovieIndex = -1;
-    filmsOfSequences = FindFilmsOfSequences(content.items);
-    firstSerial = MovieListEntry().registrationSerial;
     for (const std::string& group : content.groups)
         operations.AddPlaylistGroup(group);
     for (const SessionFileContent::OrderedGroup& group : content.orderedGroups)
@@ -334,13 +318,9 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
                                                                 state.view.Copy().stereo);
     }
     const KnownMedia known(state.playList);
-    places.clear();
-    for (SessionFileContent::Item& item : content.items) {
-        if (item.options.savedMovieIndex != -1)
-            places.emplace(item.options.savedMovieIndex, places.size());
+    TakeItems(std::move(content.items));
+    for (Item& item : items)
         CompleteAccount(item.options, state, known);
-        items.push_back({std::move(item), {}});
-    }
     SavedMedia saved;
     for (Item& item : items) {
         AddMovieOptions& options = item.options;
@@ -369,22 +349,68 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     return content.result;
 }
 
+/// What begins alike can only be told apart by the numbers that the items have in the file.
+template <class Items> static void FindFilms(Items& items)
+{
+    const auto getMembers = [](const auto& item) { return GetSequenceMembers(item.options.fileName); };
+    if (std::ranges::all_of(items, &std::vector<std::string>::empty, getMembers))
+        return;
+    OrderedMovieList saved;
+    std::vector<NewMovieRecord> records;
+    std::map<MovieIndex, int> places = {{MovieIndex_Invalid, -1}};
+    for (const auto& item : items) {
+        MovieListEntry film;
+        film.fileName = item.options.fileName;
+        film.SetContent(item.options.GetContent());
+        film.formerContents = item.options.formerContents;
+        const int number = item.options.savedMovieIndex; // former programs have not written any
+        const MovieIndex movie = MovieIndex::FromNumber(number == -1 ? item.place : number);
+        records.push_back({film.registrationSerial, film.fileName, film.hash, movie});
+        places.emplace(movie, item.place);
+        saved.AddPendingEntry(film);
+    }
+    saved.RegisterPendingMovies(records);
+    for (auto& item : items) {
+        std::vector<std::string> members = getMembers(item);
+        for (std::string& crc : members) {
+            item.films.push_back(places[saved.FindEntryBySequenceCrc(crc)->movieIndex]);
+            crc.resize(std::min(crc.find('-'), crc.size())); // here the number may mean another one
+        }
+        if (members.empty())
+            continue;
+        item.options.fileName = WithSequenceMembers(item.options.fileName, members);
+        item.path = JoinPath(GetParentDirectory(item.path), LocalFileName(item.options.fileName));
+    }
+}
+
+void SessionFileOpening::TakeItems(std::vector<SessionFileContent::Item> read)
+{
+    std::vector<Item> added;
+    for (SessionFileContent::Item& item : read) {
+        added.push_back({std::move(item), {}, static_cast<int>(serials.size()), {}});
+        serials.push_back(-1);
+    }
+    FindFilms(added);
+    // Only when its films have been added, it can be told whether the session has a sequence.
+    std::ranges::stable_sort(added, {}, [](const Item& item) {
+        const int last = item.films.empty() ? -1 : std::ranges::max(item.films);
+        return std::pair(std::max(item.place, last), !item.films.empty());
+    });
+    std::ranges::move(added, std::back_inserter(items));
+}
+
 /// Media that the session has from the same file needs no reading. Another file has to be compared with it,
 /// and may lie on a silent drive.
 void SessionFileOpening::ReadAhead(const KnownMedia& known, const std::string& sessionFile)
 {
-    std::set<std::string> names; // in links and sequences
-    for (const Item& item : items) {
-        names.insert(item.options.linkedHash);
-        for (const std::string& member : GetSequenceMembers(item.options.fileName))
-            names.insert(member);
-    }
-    names.erase("");
+    std::set<std::string> links;
+    for (const Item& item : items)
+        links.insert(item.options.linkedHash);
+    links.erase("");
     for (Item& item : items) {
         if (known.IsAt(item.options.hash, item.path) || (item.path.empty() && GetPlaceOfMedia(item).empty()))
             continue;
-        const std::string& whole = item.options.fullHash;
-        const bool isNamedByWhole = names.contains(whole) || names.contains(GetSequenceCrc(whole));
+        const bool isNamedByWhole = links.contains(item.options.fullHash);
         ReadSoon(reading, item, [=, this, item = SessionFileContent::Item(item), media = media] {
             return ReadItem(item, sessionFile, isNamedByWhole, *media, controller);
         });
@@ -427,6 +453,12 @@ static bool IsRead(const std::shared_future<NewItem>& file, double milliseconds,
 void SessionFileOpening::TakeFirst(std::deque<Item>& queue)
 {
     Item& item = queue.front();
+    const auto isPlayed = [&](const Item& film) { return std::ranges::count(item.films, film.place) > 0; };
+    if (&queue != &films && std::ranges::any_of(films, isPlayed)) {
+        films.push_back(std::move(item));
+        queue.pop_front();
+        return;
+    }
     try {
         std::optional<NewItem> read;
         if (item.readAhead.valid()) {
@@ -518,24 +550,32 @@ void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
     AddMoviesResult result;
     int serial = -1;
     const std::string& name = readAhead ? readAhead->entry.fileName : item.options.fileName;
-    if (const MovieIndex sequence = FindSequence(state.playList, name); sequence != MovieIndex_Invalid) {
+    std::vector<int> played;
+    for (const int place : item.films)
+        played.push_back(place == -1 ? -1 : serials[place]);
+    if (const MovieIndex sequence = FindSequence(state.playList, name, played);
+        sequence != MovieIndex_Invalid)
         result.knownMovies = {sequence};
-        filmsOfSequences.erase(item.options.savedMovieIndex);
-    } else {
+    else
         serial = operations.AddMovieEntry(item.path, item.options, item.groups, false, result, readAhead);
-    }
     if (!result.addedEntries.empty()) {
         const MovieListEntry& added = result.addedEntries.front();
         state.playList.AddPendingEntry(added, item.options.annotations);
         unnumbered.insert(added.registrationSerial);
-        if (!films.empty() && &item == &films.front())
-            lateFilms.insert(added.registrationSerial);
+        if (!played.empty())
+            newSequences.emplace(added.registrationSerial, std::move(played));
+        if (!newItems.empty() && item.place < newItems.rbegin()->first)
+            lateItems.insert(added.registrationSerial);
+        newItems[item.place] = serials[item.place] = added.registrationSerial;
         return;
     }
-    for (const MovieIndex movie : result.knownMovies)
+    serials[item.place] = serial;
+    for (const MovieIndex movie : result.knownMovies) {
+        serials[item.place] = state.playList.GetLockedEntry(movie)->registrationSerial;
         state.playList.ChangeEntry(
             movie, [&](MovieListEntry& known) { known.fileMovieIndex = item.options.savedMovieIndex; },
             EntryChange::Incidental);
+    }
     operations.AddKnownMovies(result, item.groups);
     for (const std::string& group : item.groups)
         if (!result.knownMovies.empty() && state.playList.ResolveGroupFileIndexes(group))
@@ -566,59 +606,60 @@ void SessionFileOpening::RequestNumbers()
         controller.GetOperations().SetupWaitingItems();
 }
 
-bool SessionFileOpening::PlaceLateFilms(std::vector<MovieIndex>& order)
+bool SessionFileOpening::PlaceLateItems(std::vector<MovieIndex>& order)
 {
+    if (lateItems.empty())
+        return false;
     const std::vector<MovieIndex> before = order;
-    const auto getPlace = [&](MovieIndex movie) { // the playlist may have been put into another order
-        const auto place = places.find(state.playList.GetLockedEntry(movie)->fileMovieIndex);
-        return place == places.end() ? -1 : place->second;
-    };
-    for (const int serial : std::exchange(lateFilms, {})) {
-        const auto film = std::ranges::find(order, state.playList.FindMovieIndexBySerial(serial));
-        if (film == order.end()) { // it has no number yet
-            lateFilms.insert(serial);
+    std::map<int, int> places;
+    for (const auto& [place, serial] : newItems)
+        places[serial] = place;
+    for (const int serial : std::exchange(lateItems, {})) {
+        const auto late = std::ranges::find(order, state.playList.FindMovieIndexBySerial(serial));
+        if (late == order.end()) { // it has no number yet
+            lateItems.insert(serial);
             continue;
         }
-        const int place = getPlace(*film);
-        const auto next = std::find_if(order.begin(), film, [&](MovieIndex movie) {
-            const bool isNew = state.playList.GetLockedEntry(movie)->registrationSerial > firstSerial;
-            return place != -1 && isNew && getPlace(movie) > place;
+        const auto next = std::find_if(order.begin(), late, [&](MovieIndex movie) {
+            const auto place = places.find(state.playList.GetLockedEntry(movie)->registrationSerial);
+            return place != places.end() && place->second > places[serial];
         });
-        std::rotate(next, film, film + 1);
+        std::rotate(next, late, late + 1);
     }
     return order != before;
 }
 
 void SessionFileOpening::NameSequences()
 {
-    if (filmsOfSequences.empty())
+    if (newSequences.empty())
         return;
     std::vector<MovieIndex> movies = state.playList.GetPlayList();
     std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(movies));
     std::map<int, MovieIndex> numbers;
     for (const MovieIndex movie : movies)
-        numbers[state.playList.GetLockedEntry(movie)->fileMovieIndex] = movie;
-    numbers[-1] = MovieIndex_Invalid; // the film had left the session
-    std::erase_if(filmsOfSequences, [&](const auto& each) {
-        const auto& [sequence, films] = each;
-        const auto isThere = [&](int number) { return numbers.contains(number); };
-        if (!isThere(sequence) || !std::ranges::all_of(films, isThere))
+        numbers[state.playList.GetLockedEntry(movie)->registrationSerial] = movie;
+    const auto find = [&](int serial) {
+        const auto found = numbers.find(serial);
+        return found == numbers.end() ? MovieIndex_Invalid : found->second;
+    };
+    std::erase_if(newSequences, [&](const auto& each) {
+        const MovieIndex sequence = find(each.first);
+        if (sequence == MovieIndex_Invalid)
             return false;
-        std::vector<MovieIndex> members;
-        for (const int film : films)
-            members.push_back(numbers[film]);
-        NameSequenceMembers(controller, numbers[sequence], members);
+        std::vector<MovieIndex> played;
+        std::ranges::transform(each.second, std::back_inserter(played), find);
+        NameSequenceMembers(controller, sequence, played);
         return true;
     });
 }
 
 void SessionFileOpening::SendOrder()
 {
-    if (lateFilms.empty())
+    if (lateItems.empty())
         return;
     std::vector<MovieIndex> order = state.playList.GetPlayList();
     std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(order));
-    if (PlaceLateFilms(order) && MayChangePlaylist(state))
+    if (PlaceLateItems(order) && MayChangePlaylist(state))
         controller.GetSender().SendSetPlaylist(controller.GetSessionAddress(), order);
 }
 
@@ -641,8 +682,8 @@ void SessionFileOpening::Forget()
         TellOfAwaited();
     }
     unnumbered.clear();
-    lateFilms.clear();
-    filmsOfSequences.clear();
+    lateItems.clear();
+    newSequences.clear();
     reading.ClearPending();
     comparingFilms.ClearPending();
 }

@@ -35,13 +35,13 @@ public:
     void GoOn() { next.Request(); } ///< the room has been entered, or it came to nothing
     void Forget();                  ///< they stay out of the session
     bool IsOver() const { return items.empty() && films.empty(); }
-    /// Films that were compared for a while got their numbers after those that follow them in the file. They
-    /// go before them. False when nothing changes.
-    bool PlaceLateFilms(std::vector<MovieIndex>& order);
+    /// Films that were compared for a while, and sequences that stand before their films, got their numbers
+    /// after those that follow them in the file. They go before them. False when nothing changes.
+    bool PlaceLateItems(std::vector<MovieIndex>& order);
     /// The same for everybody, if need be. What has arrived from the others is applied before: an order that
     /// lacks an item may take it out of the session.
     void SendOrderSoon() { orderRequest.Request(); }
-    /// Once all its films have their numbers in the session, a sequence names them by these if need be.
+    /// New sequences have their numbers, and so have their films: they name them as the session does.
     void NameSequences();
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
@@ -49,7 +49,10 @@ public:
 private:
     struct Item : SessionFileContent::Item {
         std::shared_future<NewItem> readAhead; ///< not valid when its file is read only as it is added
+        int place;                             ///< in the order of the opened files
+        std::vector<int> films;                ///< of a sequence: their places, -1 for one that had left
     };
+    void TakeItems(std::vector<SessionFileContent::Item> read);
     void ReadAhead(const KnownMedia& known, const std::string& sessionFile);
     void ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read);
     void TakeFirst(std::deque<Item>& queue);
@@ -66,15 +69,15 @@ private:
     /// Those that may be copies of films that the session had before. Comparing them can take minutes, which
     /// neither the user nor the other items wait for.
     std::deque<Item> films;
-    std::set<int> lateFilms;   ///< serials of those that were new, until they have their place in the order
-    std::map<int, int> places; ///< of the file's items in its order, by the numbers that they have there
-    int firstSerial = 0;       ///< new items of the file have no smaller one
-    std::shared_ptr<const SavedMedia> media; ///< that the session does not know yet
-    /// Those of the sequences that still wait for some of them, by the numbers that all have in the file.
-    std::map<int, std::vector<int>> filmsOfSequences;
-    bool isSaved = false;     ///< what the file brings is in the session's own file
-    std::set<int> unnumbered; ///< serials of new items that no number was asked for yet
-    double lastRequest = 0;   ///< for numbers
+    // New ones are known by their registration serials until they have numbers.
+    std::vector<int> serials;                     ///< of all items by their places, -1 for what is not there
+    std::map<int, int> newItems;                  ///< serials of what the session had not, by their places
+    std::map<int, std::vector<int>> newSequences; ///< without a number; the serials of their films
+    std::set<int> lateItems;                      ///< until they have their place in the order
+    std::shared_ptr<const SavedMedia> media;      ///< that the session does not know yet
+    bool isSaved = false;                         ///< what the file brings is in the session's own file
+    std::set<int> unnumbered;                     ///< serials of new items that no number was asked for yet
+    double lastRequest = 0;                       ///< for numbers
     JobQueue reading{1}, comparing{1}, comparingFilms{1};
     PostedCall next, orderRequest;
 };

@@ -144,7 +144,7 @@ void SessionOperations::NumberOffline()
     const std::vector<MovieIndex> previous = state.playList.GetPlayList();
     std::vector<MovieIndex> order = previous;
     order.insert(order.end(), registered.movieIndexes.begin(), registered.movieIndexes.end());
-    opening->PlaceLateFilms(order);
+    opening->PlaceLateItems(order);
     state.playList.SetPlayList(order);
     const std::vector<MovieListEntry> items = CopyItems(state, registered.movieIndexes);
     const auto newMembers = GetNewMembers(items);

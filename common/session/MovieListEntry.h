@@ -26,6 +26,7 @@ struct MediaInfo;
 struct SequenceMember {
     std::string path;
     MovieIndex movieIndex;
+    FileAge age; ///< of the file
 };
 
 /// One media item of a session: how everybody knows it, where this client has its copy, what was found out

@@ -188,11 +188,6 @@ std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByName(const std::stri
     return All([&](const MovieListEntry& entry) { return IsSameName(entry.fileName, fileName); });
 }
 
-std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByFormerName(const std::string& fileName) const
-{
-    return All([&](const MovieListEntry& entry) { return entry.formerNames.contains(fileName); });
-}
-
 std::vector<MovieIndex> OrderedMovieList::FindMovieIndexesByHash(const std::string& hash) const
 {
     return AllMarked(hash, [&](const MovieListEntry& entry) { return entry.hash == hash; });

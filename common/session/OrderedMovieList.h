@@ -79,7 +79,6 @@ public:
     MovieIndex FindMovieIndexByUrl(const std::string& url) const;
     MovieIndex FindMovieIndexBySerial(int registrationSerial) const;
     std::vector<MovieIndex> FindMovieIndexesByName(const std::string& fileName) const;
-    std::vector<MovieIndex> FindMovieIndexesByFormerName(const std::string& fileName) const;
     std::vector<MovieIndex> FindMovieIndexesByHash(const std::string& hash) const;
     std::vector<MovieIndex>
     FindMovieIndexesByPath(const std::string& path) const; ///< their file is or was there

@@ -110,6 +110,9 @@ bool SessionState::SetMovieHandles(MovieIndex movieIndex, int inHandle, int outH
 
 void SessionState::SetMoviePlayRange(MovieIndex movieIndex, int inFrame, int outFrame, bool playOnlyRange)
 {
+    const LockedEntry item = playList.GetLockedEntry(movieIndex);
+    if (item->inFrame == inFrame && item->outFrame == outFrame && item->playOnlyRange == playOnlyRange)
+        return; // the user's own line has come back
     playList.ChangeEntry(movieIndex, [&](MovieListEntry& entry) {
         entry.inFrame = inFrame;
         entry.outFrame = outFrame;

@@ -12,7 +12,7 @@
 #include <wx/srchctrl.h>
 
 AddMovietoSequence::AddMovietoSequence(wxWindow* parent, SessionFrame& frame,
-                                       const std::vector<std::string>& members)
+                                       const std::vector<MovieIndex>& films)
     : QuorvaneDialog(parent, 10000, "Add To Sequence", Leave::Freely, wxRESIZE_BORDER), frame(frame)
 {
     auto* search = new wxSearchCtrl(this, 10001);
@@ -24,10 +24,10 @@ AddMovietoSequence::AddMovietoSequence(wxWindow* parent, SessionFrame& frame,
     wxButton* const apply = AddButton(wxID_OK, "Apply");
 
     list->selectionChanged = [this, apply] { apply->Enable(!list->GetSelectedRows().empty()); };
-    const auto refill = [this, &frame, search, members] {
+    const auto refill = [this, &frame, search, films] {
         list->ClearSelection();
         list->ShowMovies(
-            GetSequenceCandidates(frame.GetSessionState()->playList, members, FromWx(search->GetValue())));
+            GetSequenceCandidates(frame.GetSessionState()->playList, films, FromWx(search->GetValue())));
         list->selectionChanged();
     };
     search->Bind(wxEVT_TEXT, [refill](wxCommandEvent&) { refill(); });
@@ -35,15 +35,13 @@ AddMovietoSequence::AddMovietoSequence(wxWindow* parent, SessionFrame& frame,
     FitAndCentre();
 }
 
-std::vector<std::string> AddMovietoSequence::GetChosenMembers() const
+std::vector<MovieIndex> AddMovietoSequence::GetChosenFilms() const
 {
-    std::vector<std::string> members;
-    for (const MovieIndex movie : list->GetRows().selected) {
-        members.push_back(frame.GetSessionState()->playList.GetNameInSequences(movie));
-        if (members.back().empty()) {
-            TellThatMembersAreMissing(GetParent());
-            return {};
-        }
-    }
-    return members;
+    const OrderedMovieList& playList = frame.GetSessionState()->playList;
+    std::vector<MovieIndex> films = list->GetRows().selected;
+    if (std::ranges::all_of(films,
+                            [&](MovieIndex film) { return !playList.GetNameInSequences(film).empty(); }))
+        return films;
+    TellThatMembersAreMissing(GetParent());
+    return {};
 }

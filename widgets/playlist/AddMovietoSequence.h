@@ -1,8 +1,8 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
 #include "widgets/boxes/QuorvaneDialog.h"
 
-#include <string>
 #include <vector>
 
 class MovieGrid;
@@ -12,12 +12,12 @@ class SessionFrame;
 class AddMovietoSequence : public QuorvaneDialog
 {
 public:
-    /// The members that the sequence has already are not offered.
-    AddMovietoSequence(wxWindow* parent, SessionFrame& frame, const std::vector<std::string>& members);
+    /// `films`: those that the sequence has already are not offered.
+    AddMovietoSequence(wxWindow* parent, SessionFrame& frame, const std::vector<MovieIndex>& films);
 
-    /// After ShowModal has given wxID_OK: the chosen films that are still in the session, as a sequence names
-    /// them.
-    std::vector<std::string> GetChosenMembers() const;
+    /// After ShowModal has given wxID_OK: none when a sequence can't name one of them, which the user is
+    /// told.
+    std::vector<MovieIndex> GetChosenFilms() const;
 
 private:
     SessionFrame& frame;

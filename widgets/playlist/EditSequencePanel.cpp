@@ -3,6 +3,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionOperations.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -73,12 +74,11 @@ static wxString GetSequenceName(const std::string& fileName)
 
 void EditSequencePanel::Load(MovieIndex movie)
 {
-    OrderedMovieList& playList = frame.GetSessionState()->playList;
-    playList.UpdateAllSequenceCrcs();
+    const OrderedMovieList& playList = frame.GetSessionState()->playList;
     sequence = movie;
     serial = playList.GetLockedEntry(movie)->registrationSerial;
     loadedFileName = playList.GetLockedEntry(movie)->fileName;
-    members = GetSequenceMembers(loadedFileName);
+    films = loadedFilms = GetSequenceFilms(playList, loadedFileName);
     name->ChangeValue(GetSequenceName(loadedFileName));
     apply->Enable(MayChangePlaylist(*frame.GetSessionState()));
     RefreshList();
@@ -98,27 +98,27 @@ void EditSequencePanel::OnSessionChange(SessionChange change)
 }
 
 /// Changes `list` as `before` became `after`: what was removed goes, and what was added comes at the end.
-static void ApplyDifference(const std::vector<std::string>& before, const std::vector<std::string>& after,
-                            std::vector<std::string>& list)
+static void ApplyDifference(const std::vector<MovieIndex>& before, const std::vector<MovieIndex>& after,
+                            std::vector<MovieIndex>& list)
 {
-    const auto has = [](const std::vector<std::string>& members, const std::string& member) {
-        return std::ranges::count(members, member) > 0;
+    const auto has = [](const std::vector<MovieIndex>& films, MovieIndex film) {
+        return std::ranges::count(films, film) > 0;
     };
-    std::erase_if(list, [&](const auto& each) { return has(before, each) && !has(after, each); });
-    for (const std::string& each : after)
+    std::erase_if(list, [&](MovieIndex each) { return has(before, each) && !has(after, each); });
+    for (const MovieIndex each : after)
         if (!has(before, each) && !has(list, each))
             list.push_back(each);
 }
 
-/// What two people have made of `before`. The user's order counts when they have put the members into one.
-static std::vector<std::string> MergeMembers(const std::vector<std::string>& before,
-                                             const std::vector<std::string>& own,
-                                             const std::vector<std::string>& others)
+/// What two people have made of `before`. The user's order counts when they have put the films into one.
+static std::vector<MovieIndex> MergeFilms(const std::vector<MovieIndex>& before,
+                                          const std::vector<MovieIndex>& own,
+                                          const std::vector<MovieIndex>& others)
 {
-    std::vector<std::string> inOldOrder = before;
+    std::vector<MovieIndex> inOldOrder = before;
     ApplyDifference(before, own, inOldOrder);
     const bool isReordered = own != inOldOrder;
-    std::vector<std::string> merged = isReordered ? own : others;
+    std::vector<MovieIndex> merged = isReordered ? own : others;
     ApplyDifference(before, isReordered ? others : own, merged);
     return merged;
 }
@@ -126,7 +126,7 @@ static std::vector<std::string> MergeMembers(const std::vector<std::string>& bef
 /// Somebody else may have edited the sequence: "Apply" must not undo that. What has been edited here stays.
 void EditSequencePanel::TakeOverChanges()
 {
-    OrderedMovieList& playList = frame.GetSessionState()->playList;
+    const OrderedMovieList& playList = frame.GetSessionState()->playList;
     const std::string fileName = playList.GetLockedEntry(sequence)->fileName;
     if (!IsSequenceThere() || fileName == loadedFileName)
         return;
@@ -134,8 +134,9 @@ void EditSequencePanel::TakeOverChanges()
     const wxString nameBefore = GetSequenceName(before), newName = GetSequenceName(fileName);
     if (name->GetValue() == nameBefore && newName != nameBefore) // else the user may be typing there
         name->ChangeValue(newName);
-    playList.UpdateAllSequenceCrcs();
-    members = MergeMembers(GetSequenceMembers(before), members, GetSequenceMembers(fileName));
+    const std::vector<MovieIndex> filmsBefore =
+        std::exchange(loadedFilms, GetSequenceFilms(playList, fileName));
+    films = MergeFilms(filmsBefore, films, loadedFilms);
     RefreshList();
 }
 
@@ -160,44 +161,38 @@ void EditSequencePanel::CheckSequenceStillExists()
 
 void EditSequencePanel::RefreshList()
 {
-    std::vector<MovieIndex> movies;
-    for (const std::string& member : members)
-        movies.push_back(frame.GetSessionState()->playList.FindEntryBySequenceCrc(member)->movieIndex);
     list->ClearSelection();
-    list->ShowMovies(std::move(movies));
+    list->ShowMovies(films);
     remove->Disable();
 }
 
 void EditSequencePanel::OnAdd()
 {
-    OrderedMovieList& playList = frame.GetSessionState()->playList;
-    frame.GetSessionController()->GetLocator().LocateMovies(GetListedMedia(playList));
-    playList.UpdateAllSequenceCrcs();
-    AddMovietoSequence dialog(this, frame, members);
+    frame.GetSessionController()->GetLocator().LocateMovies(
+        GetListedMedia(frame.GetSessionState()->playList));
+    AddMovietoSequence dialog(this, frame, films);
     picker = &dialog;
     const bool isConfirmed = dialog.ShowModal() == wxID_OK;
     picker = nullptr;
     if (isConfirmed)
-        for (const std::string& member : dialog.GetChosenMembers())
-            if (std::ranges::count(members, member) == 0) // somebody else may have added it meanwhile
-                members.push_back(member);
+        for (const MovieIndex film : dialog.GetChosenFilms())
+            if (std::ranges::count(films, film) == 0) // somebody else may have added it meanwhile
+                films.push_back(film);
     RefreshList();
 }
 
 void EditSequencePanel::OnRemove()
 {
-    const std::vector<std::string> before = members;
+    const std::vector<MovieIndex> before = films;
     for (const int row : list->GetSelectedRows())
-        std::erase(members, before[row]);
+        std::erase(films, before[row]);
     RefreshList();
 }
 
 void EditSequencePanel::OnReordered(const std::vector<MovieIndex>& order)
 {
-    const OrderedMovieList& playList = frame.GetSessionState()->playList;
-    std::ranges::stable_sort(members, {}, [&](const std::string& member) {
-        return std::ranges::find(order, playList.FindEntryBySequenceCrc(member)->movieIndex) - order.begin();
-    });
+    std::ranges::stable_sort(films, {},
+                             [&](MovieIndex film) { return std::ranges::find(order, film) - order.begin(); });
     RefreshList();
 }
 
@@ -206,7 +201,7 @@ void EditSequencePanel::OnReordered(const std::vector<MovieIndex>& order)
 void EditSequencePanel::OnApply()
 {
     TakeOverChanges(); // the window hears of them up to a second later
-    if (IsSequenceThere() && members.empty()) {
+    if (IsSequenceThere() && films.empty()) {
         RemoveSequence();
         return;
     }
@@ -215,6 +210,13 @@ void EditSequencePanel::OnApply()
         return;
     }
     Hide();
+    const OrderedMovieList& playList = frame.GetSessionState()->playList;
+    std::vector<std::string> members = GetSequenceMembers(loadedFileName);
+    if (films != loadedFilms) { // else the play range stays, too
+        members.clear();
+        for (const MovieIndex film : films)
+            members.push_back(playList.GetNameInSequences(film));
+    }
     const std::string fileName = MakeSequenceFileName(FromWx(name->GetValue()), members);
     if (!IsSequenceThere() || fileName == loadedFileName)
         return;
@@ -228,7 +230,7 @@ void EditSequencePanel::RemoveSequence()
             .answer != QuorvaneQuestionBox::First)
         return;
     TakeOverChanges();
-    if (!members.empty()) // somebody has just added them, and the user can see that now
+    if (!films.empty()) // somebody has just added them, and the user can see that now
         return;
     Hide();
     if (!IsSequenceThere() || !MayChangePlaylist(*frame.GetSessionState()))
@@ -241,7 +243,7 @@ void EditSequencePanel::RemoveSequence()
 bool EditSequencePanel::RemoveMissingMembers()
 {
     const OrderedMovieList& playList = frame.GetSessionState()->playList;
-    if (std::erase_if(members, [&](const auto& each) { return !playList.FindEntryBySequenceCrc(each); }) == 0)
+    if (std::erase_if(films, [&](MovieIndex film) { return !playList.IsMovieIndexValid(film); }) == 0)
         return false;
     RefreshList();
     return true;

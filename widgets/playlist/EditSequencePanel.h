@@ -41,8 +41,8 @@ private:
     MovieIndex sequence;
     int serial = -1; ///< the item's own: in another session its number names another one
     std::string loadedFileName;
-    std::vector<std::string> members; ///< one for each row
-    bool isClosing = false;           ///< the user is being told that the sequence is gone
+    std::vector<MovieIndex> loadedFilms, films; ///< one for each row
+    bool isClosing = false;                     ///< the user is being told that the sequence is gone
 
     wxTextCtrl* name = nullptr;
     MovieGrid* list = nullptr;

@@ -2,10 +2,12 @@
 
 #include "common/foundations/Text.h"
 #include "common/operations/MediaFiles.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/session/OrderedMovieList.h"
 #include "widgets/playlist/PlaylistRows.h"
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 #include <unordered_set>
 
@@ -23,12 +25,10 @@ std::vector<MovieIndex> GetListedMedia(const OrderedMovieList& playList, const s
 }
 
 std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
-                                              const std::vector<std::string>& members,
+                                              const std::vector<MovieIndex>& films,
                                               const std::string& searchText)
 {
-    std::set<MovieIndex> present;
-    for (const std::string& member : members)
-        present.insert(playList.FindEntryBySequenceCrc(member)->movieIndex);
+    const std::set<MovieIndex> present(films.begin(), films.end());
     std::vector<MovieIndex> movies = GetListedMedia(playList, searchText);
     std::erase_if(movies, [&](MovieIndex movie) {
         return !playList.GetLockedEntry(movie)->IsMovie() || present.contains(movie);
@@ -45,8 +45,7 @@ std::vector<MovieIndex> ExpandSequences(const OrderedMovieList& playList,
         if (!item->IsRefFile())
             expanded.push_back(movie);
         else
-            for (const std::string& member : GetSequenceMembers(item->fileName))
-                expanded.push_back(playList.FindEntryBySequenceCrc(member)->movieIndex);
+            std::ranges::copy(GetSequenceFilms(playList, item->fileName), std::back_inserter(expanded));
     }
     std::unordered_set<MovieIndex> seen;
     std::erase_if(expanded, [&](MovieIndex movie) { return !seen.insert(movie).second; });

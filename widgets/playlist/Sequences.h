@@ -15,10 +15,10 @@ std::string MakeSequenceFileName(const std::string& name, const std::vector<std:
 /// The items of the current group without its sequences.
 std::vector<MovieIndex> GetListedMedia(const OrderedMovieList& playList, const std::string& searchText = "");
 
-/// The films of the current group that are not yet among the members. Only an item with its file is known to
+/// The films of the current group that the sequence has not got yet. Only an item with its file is known to
 /// be one: look for the files before.
 std::vector<MovieIndex> GetSequenceCandidates(const OrderedMovieList& playList,
-                                              const std::vector<std::string>& members,
+                                              const std::vector<MovieIndex>& films,
                                               const std::string& searchText);
 
 /// The items with the members of each sequence in its place, and every item only once.

@@ -11,6 +11,7 @@
 #include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -83,14 +84,9 @@ std::vector<Addition> SortAdditions(const std::vector<std::string>& paths, const
 bool HasAllMembers(SessionState& state, MovieIndex sequence, const std::vector<MovieIndex>& removed)
 {
     const std::string fileName = state.playList.GetLockedEntry(sequence)->fileName;
-    const PlaylistLockHandle lock = state.playList.GetLock();
-    for (const std::string& member : GetSequenceMembers(fileName)) {
-        const MovieIndex movie = state.playList.FindEntryBySequenceCrc(member)->movieIndex;
-        if (!state.playList.IsMovieIndexValid(movie) ||
-            std::find(removed.begin(), removed.end(), movie) != removed.end())
-            return false;
-    }
-    return true;
+    return std::ranges::none_of(GetSequenceFilms(state.playList, fileName), [&](MovieIndex movie) {
+        return movie == MovieIndex_Invalid || std::ranges::count(removed, movie) > 0;
+    });
 }
 
 /// Asks when more goes with the media than the user has chosen: their notes, and the sequences that need it.

@@ -8,6 +8,7 @@
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaFiles.h"
 #include "common/operations/SequenceMembers.h"
+#include "common/operations/SessionChanges.h"
 #include "common/session/AddMovieOptions.h"
 #include "tests/support/EncryptedFile.h"
 #include "tests/support/StoredItem.h"
@@ -520,6 +521,9 @@ TEST_F(Locating, ASequenceOpensAnewOnceForAllItsFilmsThatWereMoved)
     ASSERT_TRUE(UpdateSequenceMembers(controller, 2)); // as the window does then
     RunQueue();
     EXPECT_EQ(view.Count("ReloadCurrentMovie"), 1);
+    Item(0).copy.age.placed += 1; // another film lies there now
+    ShowArrivedFile(controller, 0, true);
+    EXPECT_EQ(view.Count("ReloadCurrentMovie"), 2);
 }
 
 TEST_F(Locating, LooksThroughFoldersWithCircles)

@@ -469,6 +469,50 @@ TEST_F(SessionFiles, ACutKeepsItsFilmWhenAnotherThatBeginsAlikeStandsBeforeIt)
     }
 }
 
+/// Two days have a cut of the same name, and the films have the same numbers in both files. On the second one
+/// it stands before them. The session may have the films from another disk.
+TEST_F(SessionFiles, ACutOfFilmsThatBeginAlikeIsThereOnce)
+{
+    const std::string ends(1500, ' ');
+    const auto put = [&](const std::string& disk, const std::string& name) {
+        return home.Put(disk + name, "640 480 100" + ends + name + ends);
+    };
+    const std::vector<std::string> days = {"monday", "tuesday"};
+    for (const std::string& day : days) {
+        Program program;
+        OrderedMovieList& playList = program.State().playList;
+        for (const std::string shot : {"_sh1", "_sh2"})
+            program.Operations().AddMovies(put("", day + shot), {}, {});
+        const std::string members = playList.GetNameInSequences(0) + "," + playList.GetNameInSequences(1);
+        program.Operations().AddMovies(home / ("cut.ref" + members + ".ref"), {}, {});
+        if (day == "tuesday")
+            playList.SetPlayListOrder({2, 1, 0});
+        ASSERT_TRUE(program.Operations().SaveSession(home / (day + ".qvj")));
+    }
+    for (const bool hasFilms : {false, true}) {
+        Program next;
+        const OrderedMovieList& playList = next.State().playList;
+        if (hasFilms)
+            for (const std::string film : {"tuesday_sh2", "tuesday_sh1", "monday_sh2", "monday_sh1"})
+                next.Operations().AddMovies(put("disk/", film), {}, {});
+        for (int time = 0; time < 2; ++time)
+            for (const std::string& day : days) {
+                ASSERT_EQ(next.Operations().OpenSessionFile(home / (day + ".qvj")), SessionFileResult::Read);
+                next.Operations().FinishOpening();
+            }
+        std::string order;
+        for (const MovieListEntry& item : playList.CopyMovies()) {
+            for (const MovieIndex film : GetSequenceFilms(playList, item.fileName))
+                order += playList.GetEntry(film).fileName + "+";
+            order += item.IsRefFile() ? " " : item.fileName + " ";
+        }
+        EXPECT_EQ(order, hasFilms ? "tuesday_sh2 tuesday_sh1 monday_sh2 monday_sh1 monday_sh1+monday_sh2+ "
+                                    "tuesday_sh1+tuesday_sh2+ "
+                                  : "monday_sh1 monday_sh2 monday_sh1+monday_sh2+ "
+                                    "tuesday_sh1+tuesday_sh2+ tuesday_sh2 tuesday_sh1 ");
+    }
+}
+
 /// Somebody has copied the second half over the first one, or the same slate over both.
 TEST_F(SessionFiles, FilmsThatAreTheSameFileMeanwhileStayTwo)
 {

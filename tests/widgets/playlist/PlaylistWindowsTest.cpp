@@ -1035,6 +1035,21 @@ TEST_F(Playlist, TheOrderThatAUserGivesASequenceStaysWhenSomebodyAddsAClip)
     EXPECT_EQ(Item(6).fileName, NameSequence("cut-outs", {1, 0, 2, 3}));
 }
 
+/// Then its name in the sequence is another one.
+TEST_F(Playlist, WhatAUserDoesWithASequenceStaysWhenAFilmIsRenderedAgain)
+{
+    MovieGrid& list = EditNewSequence({0, 1, 2, 3});
+    ClickCell(list, 1, 1);
+    Click(FindButton(*list.GetParent(), "-"));
+    DragRow(list, 0, 1);
+    EXPECT_EQ(list.GetMovies(), (MovieIndexes{2, 0, 3}));
+    for (const MovieIndex film : {MovieIndex(0), MovieIndex(1)})
+        Item(film).SetRenderedContent({"new" + std::to_string(film.ToNumber()), ""});
+    communication.Say("ben", "MOVIE_RELOCATE;6;" + NameSequence("cut", {0, 1, 2, 3}));
+    Click(FindButton(*list.GetParent(), "Apply"));
+    EXPECT_EQ(Item(6).fileName, NameSequence("cut", {2, 0, 3}));
+}
+
 /// Just before "Apply", when the window has not been told yet, and while it asks.
 TEST_F(Playlist, AClipThatSomebodyAddsAtTheLastMomentStaysInItsSequence)
 {
