@@ -27,8 +27,7 @@ static bool IsShown(SessionController& controller, MovieIndex movie)
            movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
 }
 
-/// Every part of a sequence is open while one of them is shown.
-static bool IsOpen(SessionController& controller, MovieIndex movie)
+bool IsOpen(SessionController& controller, MovieIndex movie)
 {
     return IsShown(controller, movie) ||
            std::ranges::count(controller.GetMedia().GetSequenceMovieIndexes(), movie) > 0;

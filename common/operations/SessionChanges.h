@@ -32,8 +32,10 @@ void ChangePlayRange(SessionController& controller, MovieIndex movie, int in, in
 void ChangeHandles(SessionController& controller, MovieIndex movie, int in, int out);
 /// An image sequence that was still being rendered when it was added. False when it is as long already.
 bool LengthenSequence(SessionController& controller, MovieIndex movie, int frameCount);
+/// It is the current item or beside it. Every part of a sequence is open while one of them is shown.
+bool IsOpen(SessionController& controller, MovieIndex movie);
 /// Frames that were missing here may have come, or the file was written anew. Nothing happens while the item
-/// is not open, by itself or in a sequence.
+/// is not open.
 void ReadShownFilesAgain(SessionController& controller, MovieIndex movie);
 /// `linkedHash`: of the item that is shown beside it; empty for none.
 bool ChangeLink(SessionController& controller, MovieIndex movie, const std::string& linkedHash);

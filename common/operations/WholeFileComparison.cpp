@@ -38,7 +38,7 @@ void WholeFileComparison::CompareWhenSeen(MovieIndex movie)
     const std::optional<MovieListEntry> item = locator.FindItem(movie);
     const bool isTheirs = item && !item->fullPathFileName.empty() &&
                           item->fullPathFileName == item->remoteInfo.fullPathFileName;
-    if (!isTheirs || item->located || item->addedLocally)
+    if (!isTheirs || item->located || item->addedLocally || IsOpen(controller, movie))
         Compare(movie);
 }
 

@@ -734,17 +734,25 @@ TEST_F(MixedAgain, ACopyOfTheUploadedReelIsNoNewOne)
     EXPECT_FALSE(HasSent(Tell('a')));
 }
 
-TEST_F(MixedAgain, IsHeardInASequenceThatIsOpenAndChosenAgain)
+/// The user may never have seen the film by itself, and it may lie where all have it.
+TEST_F(MixedAgain, IsHeardInASequenceThatIsOpenAndChosenAgainOrWhenSomebodyTellsOfIt)
 {
     Item(2).fileName = "cut.ref" + Item(0).sequenceCrc + ".ref";
     Item(2).members = {{.path = path}};
     state.sequence->parts = {{0, 96, 0}};
     operations.SelectMovie(2);
     ASSERT_TRUE(WaitFor([&] { return view.IsMediaOpen(); }));
-    view.calls.clear();
-    Mix('b');
-    operations.SelectMovie(2);
-    EXPECT_TRUE(WaitFor([&] { return view.Was("ReloadCurrentMovie"); }));
+    Item(0).located = Item(0).addedLocally = false;
+    Item(0).remoteInfo.fullPathFileName = path;
+    for (const char sound : {'b', 'c'}) {
+        view.calls.clear();
+        Mix(sound);
+        if (sound == 'b')
+            operations.SelectMovie(2);
+        else
+            Say(Tell(sound));
+        EXPECT_TRUE(WaitFor([&] { return view.Was("ReloadCurrentMovie"); })) << sound;
+    }
 }
 
 TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
