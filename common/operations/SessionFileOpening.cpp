@@ -154,7 +154,7 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
     };
     const auto isFilm = [&](const std::string& crc, int serial) {
         const LockedEntry film = playList.FindEntryBySequenceCrc(crc);
-        return !film || film->registrationSerial == serial; // it may come back with the file
+        return (film ? film->registrationSerial : -1) == serial;
     };
     const auto isSame = [&](const std::string& other) {
         return getLabel(other) == getLabel(name) &&
@@ -318,9 +318,7 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
                                                                 state.view.Copy().stereo);
     }
     const KnownMedia known(state.playList);
-    TakeItems(std::move(content.items));
-    for (Item& item : items)
-        CompleteAccount(item.options, state, known);
+    TakeItems(std::move(content.items), known);
     SavedMedia saved;
     for (Item& item : items) {
         AddMovieOptions& options = item.options;
@@ -350,15 +348,15 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
 }
 
 /// What begins alike can only be told apart by the numbers that the items have in the file.
-template <class Items> static void FindFilms(Items& items)
+void SessionFileOpening::FindFilms(std::vector<Item>& items)
 {
-    const auto getMembers = [](const auto& item) { return GetSequenceMembers(item.options.fileName); };
+    const auto getMembers = [](const Item& item) { return GetSequenceMembers(item.options.fileName); };
     if (std::ranges::all_of(items, &std::vector<std::string>::empty, getMembers))
         return;
     OrderedMovieList saved;
     std::vector<NewMovieRecord> records;
     std::map<MovieIndex, int> places = {{MovieIndex_Invalid, -1}};
-    for (const auto& item : items) {
+    for (const Item& item : items) {
         MovieListEntry film;
         film.fileName = item.options.fileName;
         film.SetContent(item.options.GetContent());
@@ -370,7 +368,7 @@ template <class Items> static void FindFilms(Items& items)
         saved.AddPendingEntry(film);
     }
     saved.RegisterPendingMovies(records);
-    for (auto& item : items) {
+    for (Item& item : items) {
         std::vector<std::string> members = getMembers(item);
         for (std::string& crc : members) {
             item.films.push_back(places[saved.FindEntryBySequenceCrc(crc)->movieIndex]);
@@ -383,7 +381,7 @@ template <class Items> static void FindFilms(Items& items)
     }
 }
 
-void SessionFileOpening::TakeItems(std::vector<SessionFileContent::Item> read)
+void SessionFileOpening::TakeItems(std::vector<SessionFileContent::Item> read, const KnownMedia& known)
 {
     std::vector<Item> added;
     for (SessionFileContent::Item& item : read) {
@@ -396,7 +394,10 @@ void SessionFileOpening::TakeItems(std::vector<SessionFileContent::Item> read)
         const int last = item.films.empty() ? -1 : std::ranges::max(item.films);
         return std::pair(std::max(item.place, last), !item.films.empty());
     });
-    std::ranges::move(added, std::back_inserter(items));
+    for (Item& item : added) {
+        CompleteAccount(item.options, state, known);
+        items.push_back(std::move(item));
+    }
 }
 
 /// Media that the session has from the same file needs no reading. Another file has to be compared with it,

@@ -52,7 +52,8 @@ private:
         int place;                             ///< in the order of the opened files
         std::vector<int> films;                ///< of a sequence: their places, -1 for one that had left
     };
-    void TakeItems(std::vector<SessionFileContent::Item> read);
+    static void FindFilms(std::vector<Item>& items);
+    void TakeItems(std::vector<SessionFileContent::Item> read, const KnownMedia& known);
     void ReadAhead(const KnownMedia& known, const std::string& sessionFile);
     void ReadSoon(JobQueue& queue, Item& item, std::function<NewItem()> read);
     void TakeFirst(std::deque<Item>& queue);
