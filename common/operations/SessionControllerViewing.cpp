@@ -205,9 +205,11 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
     const bool hasJoined = found->second.drawingColour == 0;
     const int frame = GetSharedFrame();
     const bool isOver = frame == state->playList.GetLockedEntry(state->currentMovieIndex)->GetLastPlayFrame();
-    if (hasJoined && (state->playback.rate != 0 || isOver) && state->isOwner &&
-        state->phase == SessionPhase::Live)
-        operations->TellPlaying();
+    if (hasJoined && state->isOwner && state->phase == SessionPhase::Live) {
+        if (state->playback.rate != 0 || isOver)
+            operations->TellPlaying();
+        locator->TakeShownRenderings(); // else they look for the former ones, which nobody has
+    }
     found->second.displayName = name;
     found->second.drawingColour = colour;
     GetView().OnSessionChange(SessionChange::Participants);

@@ -152,13 +152,17 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
     const auto getLabel = [](const std::string& fileName) {
         return fileName.substr(0, fileName.find(".ref"));
     };
-    const auto isFilm = [&](const std::string& crc, int serial) {
-        const LockedEntry film = playList.FindEntryBySequenceCrc(crc);
-        return (film ? film->registrationSerial : -1) == serial;
-    };
+    const std::vector<std::string> names = GetSequenceMembers(name);
     const auto isSame = [&](const std::string& other) {
-        return getLabel(other) == getLabel(name) &&
-               std::ranges::equal(GetSequenceMembers(other), films, isFilm);
+        const std::vector<std::string> members = GetSequenceMembers(other);
+        bool areSame = getLabel(other) == getLabel(name) && members.size() == films.size();
+        for (size_t place = 0; areSame && place < films.size(); ++place) {
+            const LockedEntry film = playList.FindEntryBySequenceCrc(members[place]);
+            const bool hasLeft = !film || films[place] == -1;
+            areSame =
+                hasLeft ? members[place].starts_with(names[place]) : film->registrationSerial == films[place];
+        }
+        return areSame;
     };
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie);
@@ -356,6 +360,7 @@ void SessionFileOpening::FindFilms(std::vector<Item>& items)
     OrderedMovieList saved;
     std::vector<NewMovieRecord> records;
     std::map<MovieIndex, int> places = {{MovieIndex_Invalid, -1}};
+    std::map<std::string, int> found; // a film may be in many sequences, and searching takes long
     for (const Item& item : items) {
         MovieListEntry film;
         film.fileName = item.options.fileName;
@@ -371,7 +376,9 @@ void SessionFileOpening::FindFilms(std::vector<Item>& items)
     for (Item& item : items) {
         std::vector<std::string> members = getMembers(item);
         for (std::string& crc : members) {
-            item.films.push_back(places[saved.FindEntryBySequenceCrc(crc)->movieIndex]);
+            if (!found.contains(crc))
+                found[crc] = places[saved.FindEntryBySequenceCrc(crc)->movieIndex];
+            item.films.push_back(found[crc]);
             crc.resize(std::min(crc.find('-'), crc.size())); // here the number may mean another one
         }
         if (members.empty())
@@ -390,10 +397,14 @@ void SessionFileOpening::TakeItems(std::vector<SessionFileContent::Item> read, c
     }
     FindFilms(added);
     // Only when its films have been added, it can be told whether the session has a sequence.
-    std::ranges::stable_sort(added, {}, [](const Item& item) {
-        const int last = item.films.empty() ? -1 : std::ranges::max(item.films);
-        return std::pair(std::max(item.place, last), !item.films.empty());
-    });
+    const auto isSequence = [&](MovieIndex movie) {
+        return state.playList.GetLockedEntry(movie)->IsRefFile();
+    };
+    if (std::ranges::any_of(state.playList.GetPlayList(), isSequence))
+        std::ranges::stable_sort(added, {}, [](const Item& item) {
+            const int last = item.films.empty() ? -1 : std::ranges::max(item.films);
+            return std::pair(std::max(item.place, last), !item.films.empty());
+        });
     for (Item& item : added) {
         CompleteAccount(item.options, state, known);
         items.push_back(std::move(item));
@@ -516,6 +527,8 @@ void SessionFileOpening::AddItems(double milliseconds, bool withFilms)
     // Nobody else has to hear of it off line.
     if (items.empty() || !state.IsInRoom() || Stopwatch::NowMs() - lastRequest >= requestPause)
         RequestNumbers();
+    if (IsOver())
+        NameSequences(); // their last films may be ones that the session had
     if (isSaved)
         state.ForgetWorkSince(before);
     if (items.empty()) // the frame that is shown may have got drawings, notes and a look
@@ -563,8 +576,8 @@ void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
         const MovieListEntry& added = result.addedEntries.front();
         state.playList.AddPendingEntry(added, item.options.annotations);
         unnumbered.insert(added.registrationSerial);
-        if (!played.empty())
-            newSequences.emplace(added.registrationSerial, std::move(played));
+        if (!item.films.empty())
+            newSequences.emplace(added.registrationSerial, item.films);
         if (!newItems.empty() && item.place < newItems.rbegin()->first)
             lateItems.insert(added.registrationSerial);
         newItems[item.place] = serials[item.place] = added.registrationSerial;
@@ -645,10 +658,16 @@ void SessionFileOpening::NameSequences()
     };
     std::erase_if(newSequences, [&](const auto& each) {
         const MovieIndex sequence = find(each.first);
+        std::vector<MovieIndex> played;
+        for (const int place : each.second) {
+            const int serial = place == -1 ? -1 : serials[place];
+            played.push_back(find(serial));
+            const bool isComing = serial != -1 || (place != -1 && !IsOver());
+            if (played.back() == MovieIndex_Invalid && isComing)
+                return false;
+        }
         if (sequence == MovieIndex_Invalid)
             return false;
-        std::vector<MovieIndex> played;
-        std::ranges::transform(each.second, std::back_inserter(played), find);
         NameSequenceMembers(controller, sequence, played);
         return true;
     });

@@ -39,9 +39,7 @@ std::vector<MovieIndex> AddMovietoSequence::GetChosenFilms() const
 {
     const OrderedMovieList& playList = frame.GetSessionState()->playList;
     std::vector<MovieIndex> films = list->GetRows().selected;
-    if (std::ranges::all_of(films,
-                            [&](MovieIndex film) { return !playList.GetNameInSequences(film).empty(); }))
-        return films;
-    TellThatMembersAreMissing(GetParent());
-    return {};
+    if (std::erase_if(films, [&](MovieIndex film) { return playList.GetNameInSequences(film).empty(); }) > 0)
+        TellThatMembersAreMissing(GetParent());
+    return films;
 }

@@ -15,8 +15,7 @@ public:
     /// `films`: those that the sequence has already are not offered.
     AddMovietoSequence(wxWindow* parent, SessionFrame& frame, const std::vector<MovieIndex>& films);
 
-    /// After ShowModal has given wxID_OK: none when a sequence can't name one of them, which the user is
-    /// told.
+    /// After ShowModal has given wxID_OK. The user is told when some have left or could not be read yet.
     std::vector<MovieIndex> GetChosenFilms() const;
 
 private:

@@ -265,6 +265,18 @@ TEST_F(RenderedAgain, IsNoticedWhenTheShownItemIsChosenOnceMore)
     EXPECT_TRUE(WaitForNewMedia());
 }
 
+/// They would look for the former one, which nobody has.
+TEST_F(RenderedAgain, IsNoticedWhenSomebodyJoins)
+{
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return view.media == path; }));
+    Render(after);
+    state.isOwner = true;
+    state.participants[ben].drawingColour = 0;
+    Say("USER_INFO;\"Ben\";255");
+    EXPECT_TRUE(WaitForNewMedia());
+}
+
 TEST_F(RenderedAgain, IsFoundAlthoughTheFormerOneWasDeletedFirst)
 {
     std::filesystem::remove(path);
