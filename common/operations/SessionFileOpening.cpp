@@ -379,7 +379,8 @@ void SessionFileOpening::FindFilms(std::vector<Item>& items)
             if (!found.contains(crc))
                 found[crc] = places[saved.FindEntryBySequenceCrc(crc)->movieIndex];
             item.films.push_back(found[crc]);
-            crc.resize(std::min(crc.find('-'), crc.size())); // here the number may mean another one
+            if (const size_t end = crc.find('-'); end != std::string::npos)
+                crc.resize(end + 1); // here the number may mean another one: it waits for its own
         }
         if (members.empty())
             continue;

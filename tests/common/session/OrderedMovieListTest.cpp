@@ -258,6 +258,7 @@ TEST_F(PlayList, SequencesTellFilmsApartThatBeginAlike)
     StoredItem(list, 1).SetRenderedContent({"new", ""});
     for (const MovieIndex movie : alike)
         EXPECT_EQ(list.FindEntryBySequenceCrc(names[movie.ToNumber()])->movieIndex, movie);
+    EXPECT_FALSE(list.FindEntryBySequenceCrc(GetSequenceCrc("alike") + "-")) << "its number is still to come";
     list.RemoveMovies({2});
     EXPECT_FALSE(list.FindEntryBySequenceCrc(names[2])) << "no other one takes its place";
     EXPECT_EQ(list.GetNameInSequences(0), GetSequenceCrc("alike"));
