@@ -224,6 +224,7 @@ void ReadMovie(const XmlElement& movie, const SessionFileReader& reader, Session
     options.fileName = LocalFileName(name->text);
     if (const XmlElement* const hash = movie.FindChild("hash"))
         options.hash = ReadHash(hash->text);
+    options.copy = {options.GetContent()};
     if (const XmlElement* const url = movie.FindChild("url"))
         options.transferAccount = CreateAccountForURL(URL(url->text));
     if (const XmlElement* const range = movie.FindChild("playRange")) {

@@ -55,16 +55,28 @@ std::shared_ptr<FileTransferAccount> ReadAccountText(const std::string& text,
     }
 }
 
+/// What was in the item's file. Former programs don't say that of what they had fetched from a server, which
+/// may be enciphered: whatever lies there was accepted.
+MediaCopy ReadCopy(const XmlElement& locators, const SessionFileContent::Item& item)
+{
+    const MediaContent shared = item.options.GetContent();
+    if (const XmlElement* const other = locators.FindChild("standInHash")) {
+        const bool isAccepted = !locators.FindChild("differingHash");
+        return {{ReadHash(other->GetText()), ReadHash(other->GetTextAttribute("fullHash"))},
+                isAccepted ? shared : MediaContent()};
+    }
+    const FileTransferAccount* const account = item.options.transferAccount.get();
+    if (account && account->MayDifferFromItem() && shared.age.placed == 0 && !item.path.empty())
+        return {{}, shared};
+    return {shared};
+}
+
 void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
 {
     AddMovieOptions& options = item.options;
     for (const XmlElement& locator : media.GetChild("locators").children) {
         if (locator.name == "path")
             item.path = locator.GetText();
-        else if (locator.name == "standInHash")
-            options.standInHash = ReadHash(locator.GetText());
-        else if (locator.name == "differingHash")
-            options.differsUnasked = !ReadHash(locator.GetText()).empty();
         else if (locator.name == "announcedPath")
             options.announcedPath = locator.GetText();
         else if (locator.name == "shortHash")
@@ -85,6 +97,7 @@ void ReadLocators(const XmlElement& media, SessionFileContent::Item& item)
         else if (locator.name == "transferAccount")
             options.transferAccount = ReadAccountText(locator.GetText(), options.transferAccount);
     }
+    options.copy = ReadCopy(media.GetChild("locators"), item);
 }
 
 void ReadPlayRange(const XmlElement& media, AddMovieOptions& options)
@@ -160,6 +173,7 @@ void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
         options.ownerShouldAutomaticallyDownload = true;
         options.guestShouldAutomaticallyDownload = !IsUploadedElsewhere(options.transferAccount);
         options.hash.clear();
+        options.copy = {};
     }
     if (const XmlElement* const ftrack = media.FindChild("ftrack")) {
         options.ftrackAssetVersionId = ftrack->GetAttribute("ftrackAssetVersionId");

@@ -81,18 +81,26 @@ std::string GetAccountText(const MovieListEntry& movie)
     return isThere ? WriteAccount(movie.transferAccount) : "";
 }
 
+void WriteContent(XmlWriter& xml, const char* element, const MediaContent& content)
+{
+    xml.Open(element);
+    if (!content.fullHash.empty())
+        xml.Attribute("fullHash", content.fullHash);
+    xml.Text(content.hash);
+    xml.Close();
+}
+
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
     const FileAge& age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
     const auto getTime = [](double seconds) { return seconds > 0 ? FormatShortest(seconds) : ""; };
-    const std::pair<const char*, std::string> locators[] = {
-        {"path", movie.fullPathFileName.empty() ? movie.missingFilePath : movie.fullPathFileName},
-        {"shortHash", movie.hash},
-        {"fullHash", movie.fullHash},
-        {"placed", getTime(age.placed)},
-        {"written", getTime(age.written)},
-        {"linkedHash", movie.linkedHash},
-        {"transferAccount", GetAccountText(movie)}};
+    const std::pair<const char*, std::string> locators[] = {{"path", movie.GetLastPath()},
+                                                            {"shortHash", movie.hash},
+                                                            {"fullHash", movie.fullHash},
+                                                            {"placed", getTime(age.placed)},
+                                                            {"written", getTime(age.written)},
+                                                            {"linkedHash", movie.linkedHash},
+                                                            {"transferAccount", GetAccountText(movie)}};
     xml.Open("locators");
     bool some = false;
     for (const auto& [name, value] : locators)
@@ -102,20 +110,12 @@ void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
         }
     if (!some)
         xml.TextElement("path", movie.fileName);
-    for (const MediaContent& former : movie.formerContents) {
-        xml.Open("formerHash");
-        if (!former.fullHash.empty())
-            xml.Attribute("fullHash", former.fullHash);
-        xml.Text(former.hash);
-        xml.Close();
-    }
-    // What a tracker holds is known by that.
-    const bool isFetched = movie.transferAccount->MayDifferFromItem();
-    const bool isStandIn =
-        !isFetched && !movie.copy.hash.empty() && !movie.hash.empty() && !movie.HasSharedMedia();
+    for (const MediaContent& former : movie.formerContents)
+        WriteContent(xml, "formerHash", former);
+    const bool isStandIn = !movie.copy.hash.empty() && !movie.hash.empty() && !movie.HasSharedMedia();
     if (isStandIn)
-        xml.TextElement("standInHash", movie.copy.hash);
-    if (isStandIn && movie.copy.differsUnasked)
+        WriteContent(xml, "standInHash", movie.copy);
+    if (isStandIn && !movie.HasAcceptedCopy())
         xml.TextElement("differingHash", movie.copy.hash);
     // A film that this user has not looked at yet may lie where somebody else has it.
     if (const std::string& announced = movie.remoteInfo.fullPathFileName;

@@ -6,11 +6,12 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Text.h"
+#include "common/media/FoundFile.h"
+#include "common/media/NewItem.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/NewItem.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -177,7 +178,8 @@ void EndedTransfers::FinishUpload(const MovieListEntry& item, const std::shared_
     }
     std::vector<MovieIndex> movies;
     std::ranges::transform(finished, std::back_inserter(movies), &MovieListEntry::movieIndex);
-    controller.GetLocator().TakeNewRenderings(movies); // the upload may have waited for hours before it began
+    controller.GetLocator().GetRenderings().TakeNew(
+        movies); // the upload may have waited for hours before it began
     const LineBatch batch(controller.GetSender());
     for (const MovieListEntry& each : finished) {
         std::shared_ptr<FileTransferAccount> account = shared;
@@ -218,7 +220,8 @@ void EndedTransfers::ReadSoon(const MovieListEntry& item, const std::function<Ne
             if (!open)
                 return;
             arriving.erase(path);
-            if (!controller.GetLocator().IsStillTrue(film.match)) // the same film may have come before it
+            if (!controller.GetLocator().GetMatching().IsStillTrue(
+                    film.match)) // the same film may have come before it
                 return ReadSoon(item, read, take);
             take(film);
             controller.GetView().OnSessionChange(SessionChange::Playlist); // until now it was a transfer
@@ -242,7 +245,7 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
     options.transferAccount = item.transferAccount;
     const auto read = [this, path, options] {
         NewItem film = ReadNewItem(ResolveMediaPath(path), options, controller.GetServices().probe);
-        film.match = controller.GetLocator().ClassifyMovieToAdd(film, options);
+        film.match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(film, options);
         return film;
     };
     const auto take = [this, path, options, stream = item.transferStream](const NewItem& film) {
@@ -298,7 +301,7 @@ void EndedTransfers::ReadDownload(const MovieListEntry& item)
         film.entry.mediaKind = MediaKind_Unknown;
         if (film.entry.GetMediaInfo(controller.GetServices().probe, path, info))
             film.entry.fullPathFileName = path;
-        film.match = controller.GetLocator().ClassifyMovieToAdd(
+        film.match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(
             {.path = path, .content = film.entry.copy, .fetchedFor = item.movieIndex});
         return film;
     };
@@ -326,7 +329,9 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
     }
-    MediaLocator::TakeProbedFile(item, film.entry);
+    const std::string former = item.GetLastPath();
+    TakeProbedFile(item, film.entry);
+    item.missingFilePath = former; // it takes the place of that
     item.copy = film.entry.copy;
     if (item.copy.fullHash.empty())
         item.copy.fullHash = stream->GetReceivedSha1();
@@ -358,10 +363,11 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
     } else if (IsFilmOfTracker(item) && !wasTold) {
         TakeReplacement(item);
     } else if (isFormer || wasTold || MayDifferUnasked(item, path)) {
-        item.copy.differsUnasked = isFormer || wasTold;
+        if (!isFormer && !wasTold)
+            item.AcceptCopy(item.copy);
         TakeDownload(item, false);
     } else {
-        ShowInTurn([this, item, stream] {
+        ShowInTurn([this, item, stream]() mutable {
             const auto isWaiting = [&] {
                 return state.playList.IsMovieIndexValid(item.movieIndex) &&
                        state.playList.GetEntry(item.movieIndex).transferStream == stream;
@@ -369,8 +375,10 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
             ISessionPrompts& prompts = controller.GetView().Prompts();
             if (isWaiting() &&
                 prompts.ConfirmDifferentContent(item, true, false) != DifferentContent::Refused &&
-                isWaiting())
+                isWaiting()) {
+                item.AcceptCopy(item.copy);
                 TakeDownload(item, false);
+            }
         });
     }
 }
@@ -379,11 +387,6 @@ void EndedTransfers::TakeDifferentContent(MovieListEntry item)
 void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
 {
     const MovieIndex movie = item.movieIndex;
-    const auto forgetFormer = [](MovieListEntry& stored) {
-        if (stored.HasDifferingMedia())
-            stored.fullPathFileName.clear();
-    };
-    state.playList.ChangeEntry(movie, forgetFormer, EntryChange::Incidental);
     if (!controller.GetLocator().TakeFile(item))
         return;
     TellWhereItIs(item);
@@ -396,9 +399,10 @@ void EndedTransfers::TakeDownload(const MovieListEntry& item, bool isNewContent)
 
 /// It counts as rendered again to the place of everybody's film: the others hear of it, and then fetch it
 /// too.
-void EndedTransfers::TakeReplacement(const MovieListEntry& item)
+void EndedTransfers::TakeReplacement(MovieListEntry item)
 {
-    controller.GetLocator().ExpectRendering(item.movieIndex, item.fullPathFileName);
+    item.missingFilePath = item.fullPathFileName;
+    controller.GetLocator().GetRenderings().Expect(item.movieIndex, item.fullPathFileName);
     const auto ended = [this, item](bool isFound) {
         if (!isFound)
             return;
@@ -408,8 +412,9 @@ void EndedTransfers::TakeReplacement(const MovieListEntry& item)
     };
     if (item.copy.hash == item.hash) // only the whole file tells them apart, as the download has
         return ended(controller.GetLocator().TakeFile(item));
-    const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(item.movieIndex, ended);
-    ended(search == MediaLocator::Search::Found);
+    const RunningSearches::State search =
+        controller.GetLocator().GetSearches().Locate(item.movieIndex, ended);
+    ended(search == RunningSearches::State::Found);
 }
 
 /// Whether everybody's media can be had from where `item` was fetched: other media would be fetched again

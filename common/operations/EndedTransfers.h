@@ -38,7 +38,7 @@ private:
     void FinishDownload(MovieListEntry item, const NewItem& film);
     void TakeDifferentContent(MovieListEntry item);
     void TakeDownload(const MovieListEntry& item, bool isNewContent);
-    void TakeReplacement(const MovieListEntry& item);
+    void TakeReplacement(MovieListEntry item);
     void TellWhereItIs(const MovieListEntry& item);
     bool RemoveIfDuplicate(const MovieListEntry& item);
     void ShowInTurn(std::function<void()> box);

@@ -1,6 +1,8 @@
 #include "common/operations/MediaAvailability.h"
 
 #include "common/foundations/Log.h"
+#include "common/operations/SessionController.h"
+#include "common/protocol/SessionSender.h"
 #include "common/session/SessionState.h"
 
 namespace
@@ -44,6 +46,25 @@ std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& 
         if (!located.contains(userId) && (!isAlone || userId == ownUserId))
             missing.push_back(participant);
     return missing;
+}
+
+void TellWhetherHere(SessionController& controller, MovieIndex movie)
+{
+    SessionState& state = *controller.GetState();
+    bool isHere = false, isToldHere = false;
+    const auto note = [&, own = state.ownUserId.Copy()](MovieListEntry& item) {
+        isHere = !item.LacksMedia();
+        isToldHere = item.usersWhoHaveLocatedThis.contains(own);
+        if (isHere)
+            item.usersWhoHaveLocatedThis.insert(own);
+        else
+            item.usersWhoHaveLocatedThis.erase(own);
+    };
+    state.playList.ChangeEntry(movie, note, EntryChange::Incidental);
+    if (isHere && !isToldHere)
+        controller.GetSender().SendMovieLocated(controller.GetSessionAddress(), movie);
+    else if (!isHere && isToldHere)
+        controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
 }
 
 std::string GetMissingMediaText(const SessionState& state, MovieIndex movie)

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+class SessionController;
 class SessionState;
 struct SessionParticipant;
 
@@ -16,6 +17,9 @@ int CountParticipantsWithoutMovie(const SessionState& state, MovieIndex movie);
 /// In the order of their user ids.
 std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& state,
                                                             const std::set<std::string>& located);
+
+/// Everybody is told whether this user has the item's media, if they believe something else.
+void TellWhetherHere(SessionController& controller, MovieIndex movie);
 
 std::string GetMissingMediaText(const SessionState& state, MovieIndex movie);    ///< names those who lack it
 std::string GetLocationSummaryText(const SessionState& state, MovieIndex movie); ///< counts them

@@ -1,7 +1,7 @@
 #include "common/operations/OwnItems.h"
 
 #include "common/foundations/Text.h"
-#include "common/operations/TrackerIds.h"
+#include "common/media/TrackerIds.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -37,15 +37,13 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
     left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
     for (const MovieListEntry& item : playList.CopyMovies()) {
         const bool isKept = !item.IsRefFile() && !item.IsEncryptedKind(); // else it goes with the session
-        const std::string& known =
-            item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
-        const std::string path = isKept ? known : "";
+        const std::string path = isKept ? item.GetLastPath() : "";
         if (path.empty() && !item.addedLocally && item.ftrackAssetVersionId.empty() &&
             item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            left.items.insert_or_assign(
-                mark, Knowledge{path, item.copy, item.GetContent(), item.addedLocally, GetTrackerIds(item)});
+            left.items.insert_or_assign(mark,
+                                        Knowledge{path, item.copy, item.addedLocally, GetTrackerIds(item)});
     }
 }
 
@@ -65,8 +63,6 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
                 if (item.fullPathFileName.empty()) { // else it was found meanwhile
                     item.missingFilePath = known->second.path;
                     item.copy = known->second.copy;
-                    if (!known->second.shared.IsSameAs(item.GetContent()))
-                        item.copy.differsUnasked = true;
                 }
                 if (item.shotgunVersionId ==
                     ids.shotgunVersionId) // everybody is told that, but not its playlist

@@ -24,9 +24,8 @@ public:
 
 private:
     struct Knowledge {
-        std::string path;    ///< where the file was last; empty: there was none
-        MediaCopy copy;      ///< what was in it
-        MediaContent shared; ///< everybody's media then
+        std::string path; ///< where the file was last; empty: there was none
+        MediaCopy copy;   ///< what was in it
         bool addedLocally = false;
         AddMovieOptions trackerIds; ///< nothing else is set
     };

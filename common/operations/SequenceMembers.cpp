@@ -1,6 +1,6 @@
 #include "common/operations/SequenceMembers.h"
 
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -27,7 +27,7 @@ std::vector<SequenceMember> FindSequenceMembers(SessionController& controller, c
             return {};
         films.push_back(film->movieIndex);
     }
-    if (!controller.GetLocator().LocateTogether(films))
+    if (!controller.GetLocator().GetSearches().LocateTogether(films))
         return {};
     std::vector<SequenceMember> members;
     for (const MovieIndex movie : films) {

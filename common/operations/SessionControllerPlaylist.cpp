@@ -1,19 +1,20 @@
 // What the others do to the playlist and its items, and what they know of the media.
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/NewItem.h"
+#include "common/media/TrackerIds.h"
 #include "common/operations/EndedTransfers.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
-#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/NewItem.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
-#include "common/operations/TrackerIds.h"
 #include "common/operations/Transfers.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/MovieAnnouncement.h"
@@ -74,7 +75,7 @@ void CompleteCurrentMovie(SessionController& controller, const std::vector<Movie
         OpenAwaitedMovie(controller);
     else if (std::ranges::count(joined, linked) > 0) {
         ShowArrivedFile(controller, linked); // whoever has brought it has its file already
-        controller.GetLocator().LocateMovieSoon(linked, [](bool) {}); // taking its file reloads the item
+        controller.GetLocator().GetSearches().Locate(linked, [](bool) {}); // taking its file reloads the item
     }
 }
 
@@ -187,9 +188,9 @@ static void LookAgain(SessionController& controller, MovieIndex movie)
     if (movie == state.currentMovieIndex)
         OpenAwaitedMovie(controller);
     else if (movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex)
-        controller.GetLocator().LocateMovieSoon(movie, [](bool) {}); // its file reloads the current item
+        controller.GetLocator().GetSearches().Locate(movie, [](bool) {}); // its file reloads the current item
     else if (!state.IsReplayed())
-        controller.GetLocator().TakeReturnedFiles({movie});
+        controller.GetLocator().GetReturnedFiles().Take({movie});
 }
 
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
@@ -232,8 +233,6 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
         item.SetRenderedContent(told);
         item.contentToldBy = who == state->ownUserId.Copy() ? "" : who;
         isMissing = isRenderedAgain && !isHere;
-        if (isMissing && wasKnown)
-            item.copy.differsUnasked = true; // the former pictures may come back with their disk
         isFormerHere = isHere && !item.HasSharedMedia() && wasKnown && (isRenderedAgain || wasShared);
         isNewHere = isHere && !wasShared && item.HasSharedMedia();
     };
@@ -241,11 +240,11 @@ void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, T
     if (isMissing)
         LookAgain(*this, movie);
     if (isFormerHere)
-        locator->FollowRendering(movie);
+        locator->GetRenderings().Follow(movie);
     else
         locator->GetComparison().CompareWhenSeen(movie);
     if (isNewHere)
-        services.sender.SendMovieLocated(GetSessionAddress(), movie);
+        TellWhetherHere(*this, movie);
 }
 
 void SessionController::HandleMovieUserData(Text, MovieIndex movie, Text text)
@@ -306,7 +305,7 @@ void SessionController::HandleMovieUnlocated(Text who, MovieIndex movie)
 void SessionController::WithdrawMissingMedia()
 {
     for (const MovieIndex movie : state->playList.GetPlayList())
-        locator->WithdrawMissingFile(movie);
+        TellWhetherHere(*this, movie);
 }
 
 void SessionController::UpdateMediaStatus(MovieIndex movie)
@@ -378,7 +377,9 @@ void SessionController::HandleMovieUploaded(Text, MovieIndex movie)
     if (const std::shared_ptr<IDataStream> stream = state->playList.GetLockedEntry(movie)->transferStream;
         stream && stream->IsSend() && !stream->IsFinished())
         endedTransfers->OnDataStreamStatusChanged(stream);
-    if (state->playList.GetLockedEntry(movie)->HasDifferingMedia())
+    // Before this user counts as lacking it, the new one is still looked for here.
+    if (const MovieListEntry item = state->playList.GetEntry(movie);
+        item.HasDifferingMedia() && !item.usersWhoHaveLocatedThis.contains(state->ownUserId.Copy()))
         FetchMedia(movie, false);
 }
 
@@ -471,7 +472,8 @@ void SessionController::FetchMedia(MovieIndex movie, bool searchFirst)
         if (!isFound)
             FetchMedia(movie, false);
     };
-    if (searchFirst && !isRenewed && locator->LocateMovieSoon(movie, ended) != MediaLocator::Search::Missing)
+    if (searchFirst && !isRenewed &&
+        locator->GetSearches().Locate(movie, ended) != RunningSearches::State::Missing)
         return;
     if (WasDownloadCancelled(item))
         return;

@@ -153,7 +153,7 @@ void SessionController::HandleReplayStop()
     if (wasReplayed)
         OpenAwaitedMovie(*this);
     WithdrawMissingMedia();
-    locator->TakeReturnedFiles(state->playList.GetPlayList());
+    locator->GetReturnedFiles().Take(state->playList.GetPlayList());
     if (!state->isOwner) // else there was no history
         for (const MovieIndex movie : state->playList.GetPlayList())
             RunLater([session = weak_from_this(), movie] {
@@ -208,7 +208,7 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
     if (hasJoined && state->isOwner && state->phase == SessionPhase::Live) {
         if (state->playback.rate != 0 || isOver)
             operations->TellPlaying();
-        locator->TakeShownRenderings(); // else they look for the former ones, which nobody has
+        locator->GetRenderings().TakeShown(); // else they look for the former ones, which nobody has
     }
     found->second.displayName = name;
     found->second.drawingColour = colour;

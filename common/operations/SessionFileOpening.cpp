@@ -11,12 +11,13 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
+#include "common/media/FoundFile.h"
+#include "common/media/KnownMedia.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/MediaOnDisk.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionView.h"
-#include "common/operations/KnownMedia.h"
-#include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/MediaOnDisk.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionController.h"
@@ -90,8 +91,10 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state, const 
     const KnownMedia::Media* const same = media.Find(options);
     const LockedEntry known =
         state.playList.GetLockedEntry(same && same->isPresent ? same->movieIndex : MovieIndex_Invalid);
-    if (!known || !known->ftrackAssetVersionId.empty() || known->shotgunVersionId != -1)
+    if (!known || !known->ftrackAssetVersionId.empty() || known->shotgunVersionId != -1) {
         options.hash.clear();
+        options.copy = {};
+    }
 }
 
 /// A link can name any file, also a film or one without an end.
@@ -176,92 +179,62 @@ MovieIndex FindSequence(const OrderedMovieList& playList, const std::string& nam
 /// or a proxy of it, and so has the server.
 void BelongToRendering(AddMovieOptions& options, const MediaContent& rendering)
 {
-    if (options.standInHash.empty())
-        options.standInHash = options.hash;
     options.hash = rendering.hash;
     options.fullHash = rendering.fullHash;
     options.age = {};
-    options.differsUnasked = true;
     options.transferAccount.reset();
     options.announcedPath.clear(); // the former media may still lie there
 }
 
-/// Where the file of everybody's media lies: here, or for what this user had not looked at, elsewhere.
-std::string GetPlaceOfMedia(const SessionFileContent::Item& item)
+/// The item as it was saved, with its file away. What this user had not looked at may lie where somebody else
+/// has it.
+MovieListEntry DescribeSaved(const SessionFileContent::Item& item)
 {
-    if (!item.path.empty() && item.options.standInHash.empty())
-        return item.path;
-    return Preferences::GetInstance()->IgnoreFileOwnerLocation ? "" : item.options.announcedPath;
+    const bool isElsewhere = item.path.empty() && !Preferences::GetInstance()->IgnoreFileOwnerLocation;
+    return DescribeNewItem(isElsewhere ? item.options.announcedPath : item.path, item.options);
 }
 
-/// The file was in its place before the saved media was anywhere. So it is no new rendering: this disk has
-/// not got the saved one yet.
-bool IsFormerCopy(const NewItem& found, const SessionFileContent::Item& item)
+/// Where the file may lie that is not at its place: the path may be spelt otherwise, or have travelled with
+/// the session file.
+std::string FindOtherPlace(const MovieListEntry& saved, const std::string& sessionFile)
 {
-    const MediaContent saved = GetSavedCopy(item.options), &copy = found.entry.copy;
-    return !copy.hash.empty() && copy.age.IsBefore(saved.age) && !copy.IsSameAs(saved);
+    const auto find = [path = saved.missingFilePath, sessionFile, copy = saved.copy] {
+        const std::string resolved = ResolveMediaPath(path);
+        return IsReadable(resolved) ? resolved : FindBeside(sessionFile, path, copy);
+    };
+    return ReadUnlessSilent({saved.missingFilePath, sessionFile}, find).value_or("");
 }
 
-/// An item whose film is gone, while that of another one lies at its place. What comes there later may be its
-/// next version.
-NewItem DescribeReplaced(const SessionFileContent::Item& item, const FileAge& present)
+/// Opening a session file is the return of a disk. `isNamedByWhole`: links of the session file name the item
+/// by the hash of its whole file.
+NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, const std::string& sessionFile,
+                      bool isNamedByWhole, MediaLocator& locator)
 {
-    NewItem missing = {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
-    missing.entry.copy = {missing.entry.GetContent()};
-    missing.entry.copy.age = {present.placed + 1, present.written};
-    return missing;
-}
-
-/// `isNamedByWhole`: links of the session file name the item by the hash of its whole file.
-NewItem ReadItem(SessionFileContent::Item item, const std::string& sessionFile, bool isNamedByWhole,
-                 const SavedMedia& media, SessionController& controller)
-{
-    FollowRenderedMedia(item, media);
-    const bool isElsewhere = item.path.empty();
-    const std::string path = isElsewhere ? GetPlaceOfMedia(item) : item.path;
-    const auto read = [=, options = item.options, &probe = controller.GetServices().probe] {
-        std::string place = ResolveMediaPath(path);
-        if (!IsReadable(place)) {
-            const MediaContent saved =
-                options.standInHash.empty() ? options.GetContent() : GetSavedCopy(options);
-            const std::string moved = FindBeside(sessionFile, path, saved);
-            if (!moved.empty() || isElsewhere)
-                place = moved;
+    MediaSearch& search = locator.GetSearch();
+    std::optional<MovieListEntry> found = search.FindOwn(saved, {});
+    if (!found)
+        if (const std::string other = FindOtherPlace(saved, sessionFile);
+            !other.empty() && other != saved.missingFilePath) {
+            saved.missingFilePath = other;
+            found = search.FindOwn(saved, {});
         }
-        return ReadNewItem(place, options, probe);
-    };
-    std::optional<NewItem> found = ReadUnlessSilent({path, sessionFile}, read);
-    // If it is silent, the items behind this one do not wait for it.
-    if (!found || IsFormerCopy(*found, item))
-        return {"", item.options.hash, DescribeNewItem(item.path, item.options), true, {}};
-    const MediaContent& copy = found->entry.copy;
-    if (item.options.standInHash.empty() && !copy.hash.empty() && !copy.IsSameAs(item.options.GetContent()) &&
-        IsFilmOfAnother({path, item}, copy.fullHash.empty() ? copy.hash : copy.fullHash, media))
-        return DescribeReplaced(item, copy.age);
-    if (isNamedByWhole && !found->entry.fullPathFileName.empty())
-        found->entry.GetFullHash();
-    if (!found->path.empty())
-        found->match.file = controller.GetLocator().DescribeFile(*found, item.options);
-    return *std::move(found);
+    if (found && BecomeFound(saved, *found, true))
+        saved.uploaded = false; // the server has the former one
+    saved.ocioColourSpace = options.ocioColourSpace;
+    if (isNamedByWhole && found)
+        saved.GetFullHash();
+    NewItem item{saved.fullPathFileName, options.hash, std::move(saved), true, {}};
+    if (found)
+        item.match.file = locator.GetMatching().DescribeFile(item, options);
+    return item;
 }
 
-/// A colleague has brought the item as it was before it was rendered again. This user has the new one: now so
-/// has everybody.
-void BringRendering(SessionController& controller, const NewItem& read)
+NewItem ReadItem(const SessionFileContent::Item& item, SessionController& controller)
 {
-    bool isFormer = false;
-    const auto replace = [&](MovieListEntry& known) {
-        isFormer = known.fullPathFileName != read.path && IsFormerOf(known, read.match.file);
-        if (!isFormer)
-            return;
-        known.fullPathFileName.clear();
-        known.missingFilePath = read.path;
-        known.copy = {{.hash = known.hash, .fullHash = known.fullHash}};
-    };
-    if (read.match.kind == FileMatch::Located)
-        controller.GetState()->playList.ChangeEntry(read.match.movieIndex, replace, EntryChange::Incidental);
-    if (isFormer)
-        controller.GetLocator().LocateMovie(read.match.movieIndex, {}, false);
+    NewItem found = ReadNewItemUnlessSilent(item.path, item.options, controller.GetServices().probe);
+    if (!found.path.empty())
+        found.match.file = controller.GetLocator().GetMatching().DescribeFile(found, item.options);
+    return found;
 }
 
 /// For so many milliseconds items are added before the window has its turn again.
@@ -323,26 +296,10 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     }
     const KnownMedia known(state.playList);
     TakeItems(std::move(content.items), known);
-    SavedMedia saved;
-    for (Item& item : items) {
-        AddMovieOptions& options = item.options;
-        const KnownMedia::Media* const same = known.Find(options);
-        if (options.hash.empty())
-            continue;
-        MediaPlace place(GetPlaceOfMedia(item), item);
-        if (same && same->isPresent)
-            place.present = place.saved;
-        else if (same)
-            place.present = state.playList.GetLockedEntry(same->movieIndex)->GetContent();
-        else if (place.path.empty() || !CanBeRenderedAgain(options))
-            continue;
-        for (const std::string& hash : {options.hash, options.fullHash})
-            if (!hash.empty())
-                saved.emplace(hash, place);
-        if (same && !same->isPresent)
-            BelongToRendering(options, place.present);
-    }
-    media = std::make_shared<const SavedMedia>(std::move(saved));
+    for (Item& item : items)
+        if (const KnownMedia::Media* const same = known.Find(item.options);
+            same && !same->isPresent && !item.options.hash.empty())
+            BelongToRendering(item.options, state.playList.GetLockedEntry(same->movieIndex)->GetContent());
     ReadAhead(known, path);
     if (isSaved)
         state.ForgetWorkSince(before);
@@ -417,16 +374,30 @@ void SessionFileOpening::TakeItems(std::vector<SessionFileContent::Item> read, c
 void SessionFileOpening::ReadAhead(const KnownMedia& known, const std::string& sessionFile)
 {
     std::set<std::string> links;
-    for (const Item& item : items)
+    std::map<int, MovieListEntry> saved;
+    for (const Item& item : items) {
         links.insert(item.options.linkedHash);
+        if (!item.options.hash.empty())
+            saved.emplace(item.place, DescribeSaved(item));
+    }
     links.erase("");
+    MediaLocator& locator = controller.GetLocator();
+    locator.GetSearch().SetComing(saved);
     for (Item& item : items) {
-        if (known.IsAt(item.options.hash, item.path) || (item.path.empty() && GetPlaceOfMedia(item).empty()))
+        const auto entry = saved.find(item.place);
+        const bool isKnown = entry != saved.end();
+        if (known.IsAt(item.options.hash, item.path) ||
+            (isKnown ? entry->second.missingFilePath : item.path).empty())
             continue;
-        const bool isNamedByWhole = links.contains(item.options.fullHash);
-        ReadSoon(reading, item, [=, this, item = SessionFileContent::Item(item), media = media] {
-            return ReadItem(item, sessionFile, isNamedByWhole, *media, controller);
-        });
+        if (isKnown)
+            ReadSoon(reading, item,
+                     [=, &locator, entry = entry->second, options = item.options,
+                      isNamedByWhole = links.contains(item.options.fullHash)] {
+                         return FindSavedItem(entry, options, sessionFile, isNamedByWhole, locator);
+                     });
+        else
+            ReadSoon(reading, item,
+                     [this, item = SessionFileContent::Item(item)] { return ReadItem(item, controller); });
     }
 }
 
@@ -484,6 +455,7 @@ void SessionFileOpening::TakeFirst(std::deque<Item>& queue)
     } catch (...) {
         LogException("Opening an item of a session file");
     }
+    controller.GetLocator().GetSearch().HasCome(item.place);
     queue.pop_front(); // not before: while its disk is silent the user may save a copy and quit
 }
 
@@ -491,14 +463,14 @@ void SessionFileOpening::TakeFirst(std::deque<Item>& queue)
 bool SessionFileOpening::CompareFirst(std::deque<Item>& queue, const NewItem& read)
 {
     MediaLocator& locator = controller.GetLocator();
-    const std::vector<FileMatch::Candidate> alike = locator.DescribeCandidates(read.match.file);
+    const std::vector<FileMatch::Candidate> alike = locator.GetMatching().DescribeCandidates(read.match.file);
     if (alike == read.match.candidates)
         return false;
     // What the file itself has twice keeps its place in the order.
     const bool wasThere = std::ranges::count(alike, -1, &FileMatch::Candidate::savedMovieIndex) > 0;
     const bool isFilm = &queue == &films || (read.entry.IsMovie() && wasThere);
     ReadSoon(isFilm ? comparingFilms : comparing, queue.front(), [read = NewItem(read), &locator]() mutable {
-        read.match = locator.ClassifyMovieToAdd(read.match.file);
+        read.match = locator.GetMatching().ClassifyMovieToAdd(read.match.file);
         return read;
     });
     if (isFilm && &queue != &films) {
@@ -556,10 +528,6 @@ void SessionFileOpening::TellOfAwaited()
 void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
 {
     SessionOperations& operations = controller.GetOperations();
-    if (readAhead)
-        BringRendering(controller, *readAhead);
-    else
-        FollowRenderedMedia(item, *media);
     for (const std::string& group : item.groups)
         operations.AddPlaylistGroup(group);
     AddMoviesResult result;
@@ -577,6 +545,8 @@ void SessionFileOpening::AddItem(Item& item, const NewItem* readAhead)
         const MovieListEntry& added = result.addedEntries.front();
         state.playList.AddPendingEntry(added, item.options.annotations);
         unnumbered.insert(added.registrationSerial);
+        if (added.fullPathFileName.empty())
+            missing.insert(added.registrationSerial);
         if (!item.films.empty())
             newSequences.emplace(added.registrationSerial, item.films);
         if (!newItems.empty() && item.place < newItems.rbegin()->first)
@@ -642,6 +612,17 @@ bool SessionFileOpening::PlaceLateItems(std::vector<MovieIndex>& order)
         std::rotate(next, late, late + 1);
     }
     return order != before;
+}
+
+/// The film of an item may have been moved to the place of one that came before it.
+void SessionFileOpening::LocateMissing()
+{
+    if (!IsOver() || state.playList.HasPendingEntries())
+        return;
+    std::vector<MovieIndex> movies;
+    for (const int serial : std::exchange(missing, {}))
+        movies.push_back(state.playList.FindMovieIndexBySerial(serial));
+    controller.GetLocator().GetReturnedFiles().Take(movies);
 }
 
 void SessionFileOpening::NameSequences()

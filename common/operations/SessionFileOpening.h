@@ -3,8 +3,7 @@
 #include "common/documents/SessionFileContent.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/JobQueue.h"
-#include "common/operations/NewItem.h"
-#include "common/operations/RenderedAgain.h"
+#include "common/media/NewItem.h"
 #include "common/session/OrderedMovieList.h"
 
 #include <deque>
@@ -43,6 +42,7 @@ public:
     void SendOrderSoon() { orderRequest.Request(); }
     /// New sequences have their numbers, and so have their films: they name them as the session does.
     void NameSequences();
+    void LocateMissing(); ///< once all have their numbers
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 
@@ -75,9 +75,9 @@ private:
     std::map<int, int> newItems;                  ///< serials of what the session had not, by their places
     std::map<int, std::vector<int>> newSequences; ///< without a number; the serials of their films
     std::set<int> lateItems;                      ///< until they have their place in the order
-    std::shared_ptr<const SavedMedia> media;      ///< that the session does not know yet
     bool isSaved = false;                         ///< what the file brings is in the session's own file
     std::set<int> unnumbered;                     ///< serials of new items that no number was asked for yet
+    std::set<int> missing;                        ///< of new items without a file
     double lastRequest = 0;                       ///< for numbers
     JobQueue reading{1}, comparing{1}, comparingFilms{1};
     PostedCall next, orderRequest;

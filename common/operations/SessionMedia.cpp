@@ -1,7 +1,7 @@
 #include "common/operations/SessionMedia.h"
 
+#include "common/media/MediaFiles.h"
 #include "common/operations/ISessionView.h"
-#include "common/operations/MediaFiles.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/ShownFrames.h"

@@ -8,19 +8,19 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
+#include "common/media/FolderWalk.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/NewItem.h"
+#include "common/media/SameMedia.h"
+#include "common/media/TrackerIds.h"
 #include "common/operations/AddMoviesResult.h"
-#include "common/operations/FolderWalk.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
-#include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/NewItem.h"
-#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
-#include "common/operations/TrackerIds.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
 #include "common/scripts/UserScriptDebugLog.h"
@@ -124,7 +124,8 @@ Match FindDescribedItem(SessionController& controller, const std::string& path,
     const OrderedMovieList& playList = controller.GetState()->playList;
     MovieListEntry described = DescribeNewItem(path, options);
     if (!options.hash.empty()) {
-        for (MovieListEntry& item : controller.GetLocator().CollectAlikeItems(options.hash, path))
+        for (MovieListEntry& item :
+             controller.GetLocator().GetMatching().CollectAlikeItems(options.hash, path))
             if (IsSameMedia(item, described))
                 return {Match::Present, item.movieIndex};
         for (MovieListEntry& pending : playList.CollectPendingWithHash(options.hash))
@@ -184,9 +185,10 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
     if (path.empty()) {
         match = FindDescribedItem(controller, givenPath, options);
     } else {
-        match = readAhead ? readAhead->match : locator.ClassifyMovieToAdd({.path = path}, options);
+        match =
+            readAhead ? readAhead->match : locator.GetMatching().ClassifyMovieToAdd({.path = path}, options);
         while (!Worker::IsCallerStopped() && !locator.TakeMatch(match))
-            match = locator.ClassifyMovieToAdd(match.file);
+            match = locator.GetMatching().ClassifyMovieToAdd(match.file);
     }
     if (Worker::IsCallerStopped()) // the comparing may have been broken off
         return -1;
@@ -397,7 +399,7 @@ static bool ReadNewMedia(SessionController& controller, const std::string& path,
     };
     read = ReadUnlessSilent({path}, readItem, isStopped);
     if (read)
-        read->match = controller.GetLocator().ClassifyMovieToAdd(*read, {});
+        read->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(*read, {});
     return read.has_value();
 }
 

@@ -17,8 +17,8 @@ bool SessionOperations::LocateMovie(MovieIndex movie, bool interactive)
         View().OnSessionChange(SessionChange::Everything);
         return true;
     };
-    const MediaLocator::Search search = controller.GetLocator().LocateMovieSoon(movie, finish);
-    return search != MediaLocator::Search::Running && finish(search == MediaLocator::Search::Found);
+    const RunningSearches::State search = controller.GetLocator().GetSearches().Locate(movie, finish);
+    return search != RunningSearches::State::Running && finish(search == RunningSearches::State::Found);
 }
 
 void SessionOperations::UnlocateCurrentMediaFile()

@@ -166,6 +166,7 @@ void SessionOperations::NumberOffline()
             for (const std::string& group : item.pendingGroupNames)
                 state.playList.ResolveGroupFileIndexes(group);
     opening->NameSequences();
+    opening->LocateMissing();
 }
 
 /// New items that come together join a group together, when it is the turn of the last of them.
@@ -221,6 +222,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     }
     opening->NameSequences();
     opening->SendOrderSoon();
+    opening->LocateMissing();
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;
         for (const MovieIndex movie : movies)
@@ -344,7 +346,7 @@ void SessionOperations::SendSessionToRoom()
         sender.SendSetPlaylistGroup(Room(), group.name, group.movieIndexes);
     }
     SendAnnotationsToRoom();
-    controller.GetLocator().NoticeNewRenderings();
+    controller.GetLocator().GetRenderings().Notice();
 }
 
 void SessionOperations::SendAnnotationsToRoom()

@@ -3,9 +3,11 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
+#include "common/media/FoundFile.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
-#include "common/operations/MediaFiles.h"
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/ScriptRunner.h"
@@ -273,7 +275,7 @@ void SessionOperations::SelectMovie(MovieIndex movie, Opening opening)
     SelectMovieAtFrame(movie, frame, opening);
     Sender().SendChangeMovie(Room(), movie, frame);
     if (isShown)
-        controller.GetLocator().TakeShownRenderings();
+        controller.GetLocator().GetRenderings().TakeShown();
 }
 
 void SessionOperations::SelectMovieAtFrame(MovieIndex movie, int frame, Opening opening)
@@ -315,7 +317,7 @@ void SessionOperations::OpenCurrentMovie(int frame)
         const bool isStreamed = item.hash.empty() && item.transferAccount->url.scheme == "ss";
         const auto ended = [](bool) {}; // taking its file opens it
         if (isStreamed ||
-            controller.GetLocator().LocateMovieSoon(movie, ended) != MediaLocator::Search::Found)
+            controller.GetLocator().GetSearches().Locate(movie, ended) != RunningSearches::State::Found)
             return;
     }
     OpenMovieInWindow(State().playList.GetEntry(movie).fullPathFileName, frame);
@@ -331,7 +333,7 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
         item.fullPathFileName = JoinPath(GetTempDirectory(), LocalFileName(item.fileName));
     if (item.fullPathFileName.empty() || !hasMembers) {
         playList.SetMoviePath(movie, "");
-        controller.GetLocator().WithdrawMissingFile(movie);
+        TellWhetherHere(controller, movie);
         return false;
     }
     const std::string fingerprint = item.hash.empty() ? ComputeFileFingerprint(item.fullPathFileName) : "";
@@ -340,7 +342,7 @@ bool SessionOperations::PrepareSequence(MovieIndex movie)
     const auto take = [&](MovieListEntry& stored) {
         if (stored.hash.empty())
             stored.hash = fingerprint;
-        MediaLocator::TakeProbedFile(stored, item);
+        TakeProbedFile(stored, item);
         stored.usersWhoHaveLocatedThis.insert(State().ownUserId.Copy());
     };
     State().playList.ChangeEntry(movie, take, EntryChange::Look);

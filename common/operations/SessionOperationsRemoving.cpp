@@ -1,10 +1,10 @@
 // Items that leave the session, and media that nobody may play here any more.
+#include "common/media/TrackerIds.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
-#include "common/operations/TrackerIds.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SessionSender.h"
 #include "common/protocol/SignalCentre.h"

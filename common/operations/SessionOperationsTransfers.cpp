@@ -5,7 +5,7 @@
 #include "common/foundations/NumberedNames.h"
 #include "common/foundations/TemporaryDownloads.h"
 #include "common/foundations/Text.h"
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"

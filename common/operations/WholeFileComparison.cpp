@@ -2,12 +2,13 @@
 
 #include "common/foundations/FileVersion.h"
 #include "common/foundations/GuiQueue.h"
+#include "common/media/MediaOnDisk.h"
+#include "common/media/SameMedia.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/MediaOnDisk.h"
-#include "common/operations/RenderedAgain.h"
+#include "common/operations/Renderings.h"
 #include "common/operations/Rights.h"
-#include "common/operations/SameMedia.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -108,7 +109,7 @@ void WholeFileComparison::TakeWholeContent(const MovieListEntry& read, const Med
     const bool isNewRendering = isNewer && mayTell;
     const bool isFirstToTell = !isNewer && former.fullHash.empty() && mayTell;
     const auto take = [&](MovieListEntry& item) {
-        item.copy = {content, item.copy.differsUnasked};
+        item.copy = {content, item.copy.acceptedFor};
         if (isNewRendering || isFirstToTell)
             item.SetRenderedContent(content);
     };
@@ -116,13 +117,13 @@ void WholeFileComparison::TakeWholeContent(const MovieListEntry& read, const Med
     const bool isShared = controller.GetState()->playList.GetEntry(movie).HasSharedMedia();
     SessionSender& sender = controller.GetSender();
     if (isNewRendering)
-        TellRenderings(controller, {former});
+        locator.GetRenderings().Tell({former});
     else if (isFirstToTell)
         sender.SendMovieHash(controller.GetSessionAddress(), movie, content.hash, content.fullHash);
-    else if (isShared && !former.HasSharedMedia())
-        sender.SendMovieLocated(controller.GetSessionAddress(), movie);
-    else if (!isShared && former.HasSharedMedia())
-        isNewer ? WithdrawCopy(controller, movie) : TellFormerMedia(controller, movie);
+    else if (!isShared && former.HasSharedMedia() && !isNewer)
+        locator.GetRenderings().TellOthersHaveNew(movie);
+    else
+        TellWhetherHere(controller, movie);
 }
 
 /// On a worker. The item is the missing one or the added one. Of two that somebody has added at the same time

@@ -32,10 +32,8 @@ struct AddMovieOptions {
     std::vector<MediaContent> formerContents;
     std::string fileName; ///< empty: taken from the path
     std::string linkedHash;
-    /// Its file holds other content than everybody's, a proxy for one: the fingerprint of that.
-    std::string standInHash;
-    bool differsUnasked = false; ///< the user has not chosen to have that
-    std::string announcedPath;   ///< where another participant had it; for the item's remoteInfo
+    MediaCopy copy;            ///< what was in its file here; empty: not known
+    std::string announcedPath; ///< where another participant had it; for the item's remoteInfo
     std::shared_ptr<FileTransferAccount> transferAccount;
 
     bool keepWhenMissing = false;                  ///< also when the file cannot be read

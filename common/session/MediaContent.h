@@ -24,9 +24,9 @@ struct MediaContent {
 
 /// The copy of an item's media on this computer. It stays known while its file is away.
 struct MediaCopy : MediaContent {
-    /// The others have had new pictures since, or only the ones that are here are new: the user has not
-    /// chosen to have others than everybody, as with a proxy.
-    bool differsUnasked = false;
+    /// Everybody's media for which the user has accepted a file with other content, such as a proxy. Nothing
+    /// has to be done when everybody gets new media: the copy was not accepted for that.
+    MediaContent acceptedFor;
 };
 
 /// The fingerprint covers the length and both ends of a file. Uncompressed pictures of one size, such as

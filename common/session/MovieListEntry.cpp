@@ -67,6 +67,17 @@ void MovieListEntry::SetFullPath(const std::string& path)
     CHECK_THAT(!fileName.empty());
 }
 
+void MovieListEntry::LoseFile()
+{
+    if (!fullPathFileName.empty())
+        missingFilePath = std::exchange(fullPathFileName, "");
+}
+
+const std::string& MovieListEntry::GetLastPath() const
+{
+    return fullPathFileName.empty() ? missingFilePath : fullPathFileName;
+}
+
 void MovieListEntry::ComputeHash()
 {
     if (fullPathFileName.empty())
@@ -226,11 +237,22 @@ const char* MovieListEntry::GetColourSpaceOfFile() const
 
 // -- Play range
 
-bool MovieListEntry::HasDifferingMedia() const
+bool MovieListEntry::HasAcceptedCopy() const
 {
     const bool isOfOneSize = copy.hash == hash; // an uncompressed picture that was painted over
-    return !fullPathFileName.empty() && !copy.hash.empty() && !HasSharedMedia() &&
-           (copy.differsUnasked || isOfOneSize);
+    return !copy.hash.empty() && !isOfOneSize && copy.acceptedFor.IsSameAs(GetContent());
+}
+
+void MovieListEntry::AcceptCopy(const MediaContent& content)
+{
+    copy = {content};
+    if (!HasSharedMedia())
+        copy.acceptedFor = GetContent();
+}
+
+bool MovieListEntry::HasDifferingMedia() const
+{
+    return !fullPathFileName.empty() && !copy.hash.empty() && !HasSharedMedia() && !HasAcceptedCopy();
 }
 
 /// Opening may find more frames than probing had announced, but a copy that had more from the start is

@@ -62,7 +62,7 @@ struct MovieListEntry {
     // -- This client's copy
 
     std::string fullPathFileName; ///< empty: there is none
-    std::string missingFilePath;  ///< what a session file names, while it cannot be played: saving keeps it
+    std::string missingFilePath;  ///< while there is none: where it was last, or where it is expected
     std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
     MediaCopy copy;               ///< what is in the file that was found or chosen
     std::string thumbnailPath;
@@ -144,6 +144,8 @@ struct MovieListEntry {
     // -- Files
 
     void SetFullPath(const std::string& path); ///< also sets fileName
+    void LoseFile();                           ///< it has gone, or will not do; its place stays known
+    const std::string& GetLastPath() const;    ///< where the file is, or was last; empty: there was none
     void ComputeHash();                        ///< reads the local copy, which becomes everybody's media
     void UpdateSequenceCrc();                  ///< does nothing when it is set already
     std::string GetFullHash();                 ///< of the local copy, which is read whole the first time
@@ -157,8 +159,10 @@ struct MovieListEntry {
     bool HadContent(const MediaContent& content) const; ///< before it was rendered again
     /// The copy that is here is everybody's.
     bool HasSharedMedia() const { return copy.IsSameAs(GetContent()); }
-    /// It is a former or a newer state of everybody's. Unlike a proxy that the user has chosen, nobody counts
-    /// on such a copy.
+    /// It is another one, which the user has accepted for everybody's: a proxy, or an enciphered film.
+    bool HasAcceptedCopy() const;
+    void AcceptCopy(const MediaContent& content); ///< unless it is everybody's
+    /// The file here is a former or a newer state of everybody's media. Nobody counts on such a copy.
     bool HasDifferingMedia() const;
     bool LacksMedia() const { return fullPathFileName.empty() || HasDifferingMedia(); }
     bool HasURL() const; ///< the media has or had a place on the internet

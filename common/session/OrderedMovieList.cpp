@@ -268,6 +268,20 @@ std::vector<MovieListEntry> OrderedMovieList::CollectPendingWithHash(const std::
     return found;
 }
 
+std::vector<MovieListEntry>
+OrderedMovieList::CollectItems(const std::function<bool(const MovieListEntry&)>& test) const
+{
+    const Lock lock(mutex);
+    std::vector<MovieListEntry> found;
+    for (const auto& [movieIndex, entry] : movies)
+        if (test(entry))
+            found.push_back(entry);
+    for (const PendingEntry& pending : pendingEntries)
+        if (test(pending.entry))
+            found.push_back(pending.entry);
+    return found;
+}
+
 bool OrderedMovieList::ContainsHash(const std::string& hash) const
 {
     return !FindMovieIndexesByHash(hash).empty();
@@ -603,7 +617,14 @@ LockedEntry OrderedMovieList::FindNamedByLink(const std::string& linkedHash, Mov
     const std::vector<MovieIndex> named = AllMarked(linkedHash, [&](const MovieListEntry& other) {
         return (other.hash == linkedHash || other.fullHash == linkedHash) && other.movieIndex != movieIndex;
     });
-    return GetLockedEntry(named.empty() ? MovieIndex_Invalid : named.front());
+    if (named.empty()) // it was rendered again since somebody linked them
+        return LockFirst([&](const MovieListEntry& other) {
+            return other.movieIndex != movieIndex &&
+                   std::ranges::any_of(other.formerContents, [&](const MediaContent& former) {
+                       return former.hash == linkedHash || former.fullHash == linkedHash;
+                   });
+        });
+    return GetLockedEntry(named.front());
 }
 
 std::string OrderedMovieList::GetLinkedHashFor(MovieIndex movieIndex, MovieIndex otherMovie) const

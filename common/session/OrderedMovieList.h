@@ -94,6 +94,8 @@ public:
     LockedEntry FindEntryByShotgunVersionId(int id) const;
     std::map<MovieIndex, MovieListEntry> CollectEntriesWithHash(const std::string& hash) const;
     std::vector<MovieListEntry> CollectPendingWithHash(const std::string& hash) const;
+    /// Those that the test, which must not read files, is true of; last come those without a number.
+    std::vector<MovieListEntry> CollectItems(const std::function<bool(const MovieListEntry&)>& test) const;
 
     bool ContainsHash(const std::string& hash) const;
     bool ContainsEncryptedMedia() const;

@@ -17,7 +17,7 @@ void ReadStudioFile(TrackerRequests& requests, const std::string& path, const Ad
         diskLane,
         [=, &controller](const TrackerRequests::Perform&) {
             *item = ReadNewItemUnlessSilent(path, options, controller.GetServices().probe);
-            item->match = controller.GetLocator().ClassifyMovieToAdd(*item, options);
+            item->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(*item, options);
             return TrackerReply();
         },
         [item, done = std::move(done)](const TrackerReply&) { done(*item); });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/operations/NewItem.h"
+#include "common/media/NewItem.h"
 
 #include <functional>
 #include <string>

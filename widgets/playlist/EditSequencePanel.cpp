@@ -1,6 +1,6 @@
 #include "widgets/playlist/EditSequencePanel.h"
 
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SequenceMembers.h"

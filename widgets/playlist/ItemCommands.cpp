@@ -32,7 +32,7 @@ void GoToMovie(const CommandTarget& target, MovieIndex movie)
 {
     const SessionState& state = target.State();
     if (movie == state.currentMovieIndex)
-        return target.Controller().GetLocator().TakeShownRenderings();
+        return target.Controller().GetLocator().GetRenderings().TakeShown();
     if (!MayControl(state) || !state.playList.IsMovieIndexValid(movie))
         return;
     target.Operations().Play(0);

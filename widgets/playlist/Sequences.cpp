@@ -1,7 +1,7 @@
 #include "widgets/playlist/Sequences.h"
 
 #include "common/foundations/Text.h"
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/OrderedMovieList.h"
 #include "widgets/playlist/PlaylistRows.h"

@@ -226,7 +226,7 @@ void StartUploads(SessionController& controller, const std::vector<MovieIndex>& 
 {
     if (!MayChangePlaylist(*controller.GetState()))
         return; // the right may have gone while a dialog was open
-    controller.GetLocator().TakeNewRenderings(chosen);
+    controller.GetLocator().GetRenderings().TakeNew(chosen);
     const std::vector<MovieIndex> movies = KeepUploadable(controller.GetState()->playList, chosen);
     if (dynamic_cast<const FASPAccount*>(&account)) {
         for (auto rest = movies.begin(); rest != movies.end();) {

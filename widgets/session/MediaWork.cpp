@@ -6,9 +6,9 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
-#include "common/operations/MediaFiles.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SequenceMembers.h"
@@ -364,10 +364,10 @@ void MediaWork::OpenMovie(MovieIndex movie)
             shown == frame.GetSessionState()->currentMovieIndex.load())
             OpenSearchedMovie(movie, isFound);
     };
-    const MediaLocator::Search search =
-        frame.GetSessionController()->GetLocator().LocateMovieSoon(movie, ended);
-    if (search != MediaLocator::Search::Running)
-        OpenSearchedMovie(movie, search == MediaLocator::Search::Found);
+    const RunningSearches::State search =
+        frame.GetSessionController()->GetLocator().GetSearches().Locate(movie, ended);
+    if (search != RunningSearches::State::Running)
+        OpenSearchedMovie(movie, search == RunningSearches::State::Found);
 }
 
 void MediaWork::OpenSearchedMovie(MovieIndex movie, bool isFound)

@@ -1,5 +1,6 @@
 #include "widgets/session/MoviePlayer.h"
 
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
@@ -39,8 +40,8 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     const MovieIndex linked = state.playList.GetLinkedEntry(movie)->movieIndex;
     std::string linkedPath;
     if (!state.view->is360 && linked != MovieIndex_Invalid) {
-        controller->GetLocator().LocateMovieSoon(linked,
-                                                 [](bool) {}); // taking its file reloads the current item
+        controller->GetLocator().GetSearches().Locate(
+            linked, [](bool) {}); // taking its file reloads the current item
         linkedPath = state.playList.GetLockedEntry(linked)->fullPathFileName;
         if (!linkedPath.empty())
             state.view->stereoEnabled = false; // the second picture takes its place
@@ -50,7 +51,7 @@ void MoviePlayer::OpenMovieInWindow(const std::string& path, int startFrame)
     MovieListEntry entry = state.playList.GetEntry(movie);
     frame.GetMovieWindow().OpenMedia(path, linkedPath, startFrame, entry);
     state.playList.ReplaceEntry(entry, movie);
-    controller->GetLocator().WithdrawMissingFile(movie); // its disk may have gone
+    TellWhetherHere(*controller, movie); // its disk may have gone
     frame.UpdateTimeline();
     frame.OnSessionChange(SessionChange::Colours);
     if (MayTakeFocus(frame))

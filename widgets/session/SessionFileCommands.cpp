@@ -4,7 +4,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"

@@ -105,7 +105,8 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
     Bind(wxEVT_ACTIVATE, [this](wxActivateEvent& event) {
         event.Skip();
         if (event.GetActive()) // perhaps the user has plugged in the disk with the films
-            GetSessionController()->GetLocator().TakeReturnedFiles(GetSessionState()->playList.GetPlayList());
+            GetSessionController()->GetLocator().GetReturnedFiles().Take(
+                GetSessionState()->playList.GetPlayList());
     });
     Centre();
 }

@@ -70,7 +70,8 @@ void TakeAwaitedFiles(SessionFrame& frame)
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
     const SessionState& state = *controller->GetState();
     const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;
-    controller->GetLocator().TakeReturnedFiles({controller->GetMedia().GetMovieToLocate(), linked}, true);
+    controller->GetLocator().GetReturnedFiles().Take({controller->GetMedia().GetMovieToLocate(), linked},
+                                                     true);
 }
 
 } // namespace

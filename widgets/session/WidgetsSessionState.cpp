@@ -2,7 +2,7 @@
 
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/AddMovieListFeedbackDialog.h"

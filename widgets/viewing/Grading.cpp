@@ -1,7 +1,7 @@
 #include "widgets/viewing/Grading.h"
 
 #include "common/colour/OcioInterface.h"
-#include "common/operations/NewItem.h"
+#include "common/media/NewItem.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"

@@ -3,8 +3,8 @@
 
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Worker.h"
+#include "common/media/NewItem.h"
 #include "common/operations/AddMoviesResult.h"
-#include "common/operations/NewItem.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/MovieAnnotations.h"

@@ -4,9 +4,10 @@
 #include "common/documents/SessionFile.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/SilentDisks.h"
+#include "common/media/FoundFile.h"
+#include "common/media/MediaFiles.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/MediaAvailability.h"
-#include "common/operations/MediaFiles.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
 #include "common/session/AddMovieOptions.h"
@@ -64,7 +65,7 @@ protected:
     /// What the file is for the session, which takes it over.
     Match Add(const std::string& path)
     {
-        const Match match = locator.ClassifyMovieToAdd({.path = path});
+        const Match match = locator.GetMatching().ClassifyMovieToAdd({.path = path});
         EXPECT_TRUE(locator.TakeMatch(match));
         return match;
     }
@@ -220,7 +221,7 @@ TEST_F(Locating, AFilmInPlaceOfExrFramesHasTheColoursOfAFilm)
         item.codecName = each.codecBefore;
         item.ocioColourSpace = each.before;
         probed.codecName = each.codec;
-        MediaLocator::TakeProbedFile(item, probed);
+        TakeProbedFile(item, probed);
         EXPECT_EQ(item.ocioColourSpace, each.after)
             << each.before << " " << each.missingPath << each.codecBefore << " " << each.codec;
     }
@@ -825,7 +826,7 @@ TEST_F(Locating, BoardsOfOthersAreLookedAtWhenTheyAreShown)
     }
     const auto isHere = [&](MovieIndex movie) { return !Item(movie).fullPathFileName.empty(); };
     state.currentMovieIndex = 1;
-    locator.TakeReturnedFiles({0, 1}); // one after the other
+    locator.GetReturnedFiles().Take({0, 1}); // one after the other
     ASSERT_TRUE(WaitFor([&] { return isHere(1); }));
     EXPECT_FALSE(isHere(0));
     operations.SelectMovie(0);
@@ -843,7 +844,7 @@ TEST_F(Locating, NobodyTellsWhatIsInAnItemOfSomebodyElse)
     }
     Item(0).hash = "";
     Item(1).hash = "known";
-    locator.TakeReturnedFiles(movies); // one after the other
+    locator.GetReturnedFiles().Take(movies); // one after the other
     ASSERT_TRUE(WaitFor([&] { return !Item(1).fullPathFileName.empty(); }));
     EXPECT_EQ(Item(0).fullPathFileName, "");
     EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("MOVIE_HASH"))));
@@ -862,6 +863,7 @@ TEST_F(Locating, TheOtherFilesOfACopiedFolderAreTakenWithTheFirstOne)
             item.fileName = GetFileNameFromPath(path);
             item.SetContent(ReadMediaContent(path));
             item.fullPathFileName.clear();
+            item.usersWhoHaveLocatedThis.clear();
             item.remoteInfo.fullPathFileName.clear();
             (disk.starts_with("told") ? item.remoteInfo.fullPathFileName : item.missingFilePath) =
                 "P:\\" + disk + "\\show\\" + names[movie];

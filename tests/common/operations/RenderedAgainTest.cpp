@@ -2,9 +2,9 @@
 #include "TestSession.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/SameMedia.h"
 #include "common/operations/AddMoviesResult.h"
-#include "common/operations/MediaFiles.h"
-#include "common/operations/SameMedia.h"
 #include "common/operations/SequenceMembers.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SequenceParts.h"
@@ -420,8 +420,9 @@ TEST_F(RenderedAgain, GoesToTheItemThatLacksItAndNotToTheFormerCutThatLayThere)
         Item(1).copy = {};
         if (isNoticedFirst)
             controller.GetLocator().LocateMovie(0, {}, false);
-        EXPECT_EQ(operations.AddMovies(path, {}, {}).locatedFiles, std::vector{path});
-        EXPECT_EQ(Item(1).fullPathFileName, path);
+        const AddMoviesResult result = operations.AddMovies(path, {}, {});
+        EXPECT_EQ(isNoticedFirst ? result.alreadyPresentFiles : result.locatedFiles, std::vector{path});
+        EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
         operations.SelectMovie(0);
         EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
         EXPECT_EQ(Item(0).hash, former);
@@ -564,22 +565,22 @@ TEST_F(RenderedAgain, IsToldToWhoeverHadLostTheConnection)
 /// Its fingerprint was another one from the start.
 TEST_F(RenderedAgain, IsToldToWhoeverHasAnEncipheredCopyOfTheFormerOne)
 {
-    Item(0).copy.hash = "enciphered";
+    Item(0).AcceptCopy({"enciphered"});
     Item(0).mediaKind = MediaKind_EncryptedMovie;
     Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
-    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
-    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
 }
 
 /// The user has chosen that to see everybody's pictures in another size, and not older ones.
 TEST_F(RenderedAgain, IsToldToWhoeverHasAProxyOfTheFormerOne)
 {
-    Item(0).copy = {ReadMediaContent(home.Put("films/proxy", "32 24 96"))};
+    Item(0).AcceptCopy(ReadMediaContent(home.Put("films/proxy", "32 24 96")));
     Item(0).fullPathFileName = home / "films/proxy";
     Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
-    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
     EXPECT_EQ(Item(0).fullPathFileName, home / "films/proxy");
-    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
 }
 
 /// The proxies were found by their names, as this one would be again.
@@ -587,11 +588,11 @@ TEST_F(RenderedAgain, IsToldToWhoeverFindsProxiesByNameUntilTheyHaveTheNewOne)
 {
     Preferences::GetInstance()->UseFileNameForSearching = true;
     const std::string proxy = home.Put("proxies/a", "32 24 96");
-    Item(0).copy = {ReadMediaContent(proxy)};
+    Item(0).AcceptCopy(ReadMediaContent(proxy));
     Item(0).fullPathFileName = proxy;
     Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
-    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
-    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
     EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
 
     Clear();
@@ -623,7 +624,6 @@ TEST_F(RenderedAgain, FormerPicturesThatAreFoundLaterAnnounceNoLengthForTheOther
 {
     Item(0).addedLocally = true;
     Item(0).hash = "new";
-    Item(0).copy.differsUnasked = true;
     Item(0).missingFilePath = std::exchange(Item(0).fullPathFileName, "");
     operations.SelectMovie(0);
     ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
@@ -775,8 +775,8 @@ TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
     for (const char sound : {'b', 'c'}) {
         Clear();
         Say(Tell(sound));
-        EXPECT_TRUE(WaitFor([&] { return HasSent("MOVIE_UNLOCATED;0"); }));
         EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+        EXPECT_TRUE(WaitFor([&] { return !Item(0).usersWhoHaveLocatedThis.contains(own); }));
     }
     Clear();
     Mix('c'); // it has come to this disk, too
@@ -826,6 +826,7 @@ TEST_F(MixedAgain, AMissingReelTakesTheRenamedCopyThatTheUserHasAdded)
          {std::tuple(3, 'b', false), std::tuple(4, 'a', false), std::tuple(5, 'a', true)}) {
         SCOPED_TRACE(number);
         Item(0).fullPathFileName.clear();
+        Item(0).usersWhoHaveLocatedThis.clear();
         Item(0).fullHash.clear();
         Item(0).copy = {};
         const std::string text = std::to_string(number),
@@ -877,7 +878,7 @@ TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
     operations.SelectMovie(0);
     ASSERT_TRUE(WaitFor([&] { return view.media == path && Item(0).copy.hash == fingerprint; }));
     Render("64 48 168 best");
-    controller.GetLocator().NoticeNewRenderings();
+    controller.GetLocator().GetRenderings().Notice();
     ASSERT_TRUE(WaitFor([&] { return Item(0).copy.hash == fingerprint; }));
     session.controller->GetStatusText().SetStatusText(""); // what was told a moment ago
     EXPECT_EQ(view.status, "Your copy of this media file differs from that of the others.");

@@ -75,7 +75,10 @@ TEST_F(Searching, DoesNotTakeOneVersionOfAnUncompressedFilmForAnother)
     for (const char* told : {"", "VC3/DNxHD"}) { // by nobody, as in a saved session, and by the others
         Item(0).remoteInfo.codecName = told;
         EXPECT_EQ(Search(), "Located 0 media files.");
-        EXPECT_EQ(controller.GetLocator().ClassifyMovieToAdd({.path = home / "media/shot_v001.mov"}).kind,
+        EXPECT_EQ(controller.GetLocator()
+                      .GetMatching()
+                      .ClassifyMovieToAdd({.path = home / "media/shot_v001.mov"})
+                      .kind,
                   FileMatch::New);
     }
     home.Put("media/shot_v002.mov", "film");
@@ -105,7 +108,8 @@ TEST_F(Searching, DoesNotTakeAReelForThatOfAnotherLanguage)
     for (const std::string& told : {std::string(), ComputeFileSha1(home / "theirs")}) {
         Item(0).fullHash = told;
         EXPECT_EQ(Search(), "Located 0 media files.");
-        EXPECT_EQ(controller.GetLocator().ClassifyMovieToAdd({.path = path}).kind, FileMatch::New);
+        EXPECT_EQ(controller.GetLocator().GetMatching().ClassifyMovieToAdd({.path = path}).kind,
+                  FileMatch::New);
     }
     home.Put("media/renamed.mov", german);
     EXPECT_EQ(Search(), "Located one media file.");
@@ -127,7 +131,6 @@ TEST_F(Searching, LocatingReplacesAFormerCopy)
     const std::string former = home.Put("media/a.mov", "10 10 5 former film");
     Item(0).SetFullPath(former);
     Item(0).copy.hash = ComputeFileFingerprint(former);
-    Item(0).copy.differsUnasked = true;
     EXPECT_FALSE(operations.LocateMovie(0, true)) << "no file was chosen";
     EXPECT_EQ(Item(0).fullPathFileName, former);
 

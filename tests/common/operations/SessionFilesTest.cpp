@@ -267,7 +267,8 @@ TEST_F(SessionFiles, HaveToBeSavedTogetherWithWhatWasThere)
     EXPECT_FALSE(program.State().IsSaved());
 }
 
-TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
+/// Two people had added it at the same time. Each of the two may have been drawn on since.
+TEST_F(SessionFiles, AFilmThatIsInOneTwiceStaysTwoItems)
 {
     SessionSnapshot twice;
     for (const auto& [number, text] : {std::pair(0, "darker"), {1, "warmer"}}) {
@@ -285,11 +286,14 @@ TEST_F(SessionFiles, AFilmThatIsInOneTwiceKeepsWhatBothHave)
     Program program;
     ASSERT_EQ(program.Operations().OpenSessionFile(home / "twice.qvj"), SessionFileResult::Read);
     program.Operations().FinishOpening();
-    ASSERT_EQ(program.State().playList.GetPlayListSize(), 1);
+    ASSERT_EQ(program.State().playList.GetPlayListSize(), 2);
     const LockedStore store = program.State().GetDisplayStore();
-    EXPECT_EQ(store->GetMovieMarkerText(0), "darker\n\n---\nwarmer");
-    EXPECT_EQ(store->GetFrameMarkerText(0, 0), "darker\n\n---\nwarmer");
-    EXPECT_EQ(store->GetFrameEntries(0, 0).size(), 2u);
+    for (const auto& [number, text] : {std::pair(0, "darker"), {1, "warmer"}}) {
+        const MovieIndex movie = MovieIndex::FromNumber(number);
+        EXPECT_EQ(store->GetMovieMarkerText(movie), text);
+        EXPECT_EQ(store->GetFrameMarkerText(movie, 0), text);
+        EXPECT_EQ(store->GetFrameEntries(movie, 0).size(), 1u);
+    }
 }
 
 /// "mv v2.mov latest.mov": both are found there, and each has notes of its own.
@@ -382,6 +386,125 @@ TEST_F(SessionFiles, AMovedFilmKeepsItsItemAndWhatIsRenderedOverItBelongsToTheIt
         render("640 480 106");
         look();
         expectBoth(latest, v3);
+    }
+}
+
+/// Films that were whole a minute ago, and the items that were made of them.
+class FilmsOfYesterday : public SessionFiles
+{
+protected:
+    std::string Render(const std::string& name, const std::string& content)
+    {
+        const std::string path = home.Put(name, content);
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() -
+                                                   std::chrono::minutes(1));
+        return path;
+    }
+    MovieListEntry& Save(const std::string& path)
+    {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
+        item.SetFullPath(path);
+        item.ComputeHash();
+        return item;
+    }
+    void Open(Program& program)
+    {
+        home.Put("evening.qvj", WriteSessionXml(saved));
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+    }
+
+    SessionSnapshot saved;
+};
+
+/// "mv v002/sh01.mov latest/sh01.mov", and whoever had both open has saved that.
+TEST_F(FilmsOfYesterday, StayTwoItemsWhenOneWasMovedOverTheOtherOfTheSameName)
+{
+    const std::string latest = Render("latest/sh01.mov", "640 480 100"),
+                      v002 = Render("v002/sh01.mov", "640 480 102");
+    Save(latest);
+    Save(v002);
+    for (const auto& [movie, text] : {std::pair(0, "latest"), {1, "v002"}})
+        saved.annotations.SetMovieMarker(MovieIndex::FromNumber(movie), FrameMarker("ben", text, "Label"));
+    std::filesystem::rename(v002, latest);
+    for (const bool isNoticedBefore : {false, true}) {
+        if (isNoticedBefore) {
+            saved.movies[0].LoseFile();
+            saved.movies[1].fullPathFileName = latest;
+        }
+        Program program;
+        Open(program);
+        const OrderedMovieList& items = program.State().playList;
+        ASSERT_EQ(items.GetPlayListSize(), 2);
+        EXPECT_TRUE(WaitFor([&] { return items.GetEntry(1).fullPathFileName == latest; }));
+        EXPECT_EQ(items.GetEntry(0).fullPathFileName, "");
+        EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "latest");
+        EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(1), "v002");
+    }
+}
+
+/// It is there all the same, and not the next version of the other one.
+TEST_F(FilmsOfYesterday, BelongToTheirItemsWhereTheyWereMovedFromADiskThatIsAway)
+{
+    const std::string latest = Render("studio/latest.mov", "640 480 100"),
+                      v3 = Render("disk/v3.mov", "640 480 102");
+    const std::string hashes[] = {Save(latest).hash, Save(v3).hash};
+    std::filesystem::rename(v3, latest);
+    std::filesystem::remove(home / "disk");
+    Program program;
+    Open(program);
+    const OrderedMovieList& items = program.State().playList;
+    EXPECT_TRUE(WaitFor([&] { return items.GetEntry(1).fullPathFileName == latest; }));
+    EXPECT_EQ(items.GetEntry(0).fullPathFileName, "");
+    for (const int movie : {0, 1})
+        EXPECT_EQ(items.GetEntry(MovieIndex::FromNumber(movie)).hash, hashes[movie]);
+}
+
+/// Participants upload over HTTP, too, and not only trackers offer their films there.
+TEST_F(FilmsOfYesterday, AreFollowedByWhatWasRenderedOverNightAlsoAfterAnUpload)
+{
+    const std::string path = Render("comp.mov", "640 480 100");
+    for (const char* const address : {"http://host/comp.mov", "sftp://host/comp.mov"}) {
+        saved.movies.clear();
+        MovieListEntry& item = Save(Render("comp.mov", "640 480 100"));
+        item.transferAccount = CreateAccountForURL(URL(address));
+        item.uploaded = true;
+        Program before;
+        Open(before);
+        EXPECT_TRUE(before.State().playList.GetEntry(0).uploaded);
+
+        Render("comp.mov", "640 480 168");
+        Program program;
+        Open(program);
+        const MovieListEntry opened = program.State().playList.GetEntry(0);
+        EXPECT_EQ(opened.hash, ComputeFileFingerprint(path));
+        EXPECT_FALSE(opened.uploaded);
+    }
+}
+
+/// What an encrypted session has downloaded rests enciphered. That is no new rendering.
+TEST_F(FilmsOfYesterday, AreWhatTheyWereWhenTheyRestEnciphered)
+{
+    MovieListEntry& item = Save(Render("downloads/comp.mov", "640 480 100"));
+    item.transferAccount = CreateAccountForURL(URL("https://host/comp.mov"));
+    item.uploaded = true;
+    const MediaContent shared = {std::string(40, '5')};
+    item.SetContent(shared);
+    item.AcceptCopy(item.copy);
+    const std::string text = WriteSessionXml(saved);
+    const size_t copy = text.find("<standInHash"), end = text.find("</standInHash>");
+    ASSERT_NE(end, std::string::npos);
+    for (const std::string& file :
+         {text, text.substr(0, copy) + text.substr(end + 14)}) { // of former programs
+        home.Put("evening.qvj", file);
+        Program program;
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+        const MovieListEntry opened = program.State().playList.GetEntry(0);
+        EXPECT_EQ(opened.hash, shared.hash);
+        EXPECT_EQ(opened.fullPathFileName, item.fullPathFileName);
+        EXPECT_FALSE(opened.LacksMedia());
     }
 }
 
@@ -1065,6 +1188,7 @@ TEST_F(SessionFiles, AProxyOfScansComesBackInASessionThatHasTheScans)
     item.ComputeHash();
     item.fileName = "reel_0001.dpx";
     item.hash = ComputeFileFingerprint(home.Put("studio/reel_0001.dpx", "2048 1556 1"));
+    item.AcceptCopy(item.copy);
     home.Put("client.qvj", WriteSessionXml(saved));
 
     Say("NEW_MOVIES_V13;1;0/0/\"reel_0001.dpx\"/16#" + item.hash);
@@ -1084,7 +1208,6 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
     MovieListEntry& item = saved.movies.emplace_back();
     item.SetFullPath(path);
     item.ComputeHash();
-    item.copy.differsUnasked = true;
     item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
     item.remoteInfo.fullPathFileName = path;   // the disks of the others have the same folders
     for (const bool wasAway : {false, true}) { // its disk, when the session was saved
@@ -1386,7 +1509,7 @@ TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
         operations.FinishOpening();
         EXPECT_EQ(state.playList.GetPlayListSize(), 1);
         EXPECT_FALSE(state.playList.HasPendingEntries());
-        EXPECT_EQ(Item(0).fullPathFileName, path);
+        EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path; }));
         EXPECT_EQ(Item(0).totalFrames, 168);
         EXPECT_THAT(Sent(),
                     testing::Contains("MOVIE_HASH;0;16#" + ComputeFileFingerprint(path) + ";undefined"));
@@ -1550,7 +1673,6 @@ TEST_F(SessionFiles, WhatWasRenderedAgainSinceItsUploadIsTheNewOne)
         EXPECT_TRUE(opened.GetContent().IsSameAs(ReadMediaContent(path)));
         EXPECT_FALSE(opened.uploaded);
 
-        item.copy.differsUnasked = true; // somebody who has not fetched the new one yet
         item.SetContent(opened.GetContent());
         home.Put(name, former);
         home.Put("evening.qvj", WriteSessionXml(saved));
@@ -1772,6 +1894,7 @@ TEST_F(SessionFiles, LeaveTheFramesOrTheProxyThatIsHereAndItsColourSpace)
         item.ComputeHash();
         item.fileName = "shot.0001.exr";
         item.hash = ComputeFileFingerprint(frame);
+        item.AcceptCopy(item.copy);
         item.ocioColourSpace = wasProxy ? "sRGB" : "linear";
         item.ocioLook = "night";
         home.Put("saved.qvj", WriteSessionXml(saved));
@@ -1781,7 +1904,7 @@ TEST_F(SessionFiles, LeaveTheFramesOrTheProxyThatIsHereAndItsColourSpace)
         state.playList.SetPlayList({0});
         const std::string present = wasProxy ? frame : proxy;
         Item(0).fullPathFileName = present;
-        Item(0).copy = {ReadMediaContent(present)};
+        Item(0).AcceptCopy(ReadMediaContent(present));
         Item(0).codecName = wasProxy ? "EXR" : "H.264";
         Item(0).ocioColourSpace = Item(0).GetColourSpaceOfFile();
         ASSERT_EQ(operations.OpenSessionFile(home / "saved.qvj"), SessionFileResult::Read);

@@ -344,7 +344,7 @@ TEST_F(SlowFiles, FilmsOfOthersAreLookedForMoreSlowlyWhileAFilmPlays)
         Item(movie).hash = ComputeFileFingerprint(home / name);
     }
     const Stopwatch watch;
-    controller.GetLocator().TakeReturnedFiles(state.playList.GetPlayList());
+    controller.GetLocator().GetReturnedFiles().Take(state.playList.GetPlayList());
     ASSERT_TRUE(WaitFor([&] { return !Item(count - 1).fullPathFileName.empty(); }));
     EXPECT_GT(watch.GetElapsedMs(), (count - 1) * 5 * reading);
 }
@@ -374,12 +374,12 @@ TEST_F(SlowFiles, ASearchIsNotEndedByTheOneBeforeIt)
     std::promise<void> diskAnswers = AddItemOnSlowDisk();
     MediaLocator& locator = controller.GetLocator();
     Preferences::GetInstance()->LastDirectory = home / "elsewhere";
-    while (locator.LocateMovieSoon(0, [](bool) {}) != MediaLocator::Search::Missing)
+    while (locator.GetSearches().Locate(0, [](bool) {}) != RunningSearches::State::Missing)
         RunQueue();
     Preferences::GetInstance()->LastDirectory = home / "films"; // where a colleague has the file, say
     bool isFound = false;
-    EXPECT_EQ(locator.LocateMovieSoon(0, [&](bool found) { isFound = found; }),
-              MediaLocator::Search::Running);
+    EXPECT_EQ(locator.GetSearches().Locate(0, [&](bool found) { isFound = found; }),
+              RunningSearches::State::Running);
     RunQueue();
     diskAnswers.set_value();
     EXPECT_TRUE(WaitFor([&] { return isFound; }));
@@ -390,8 +390,8 @@ TEST_F(SlowFiles, TheFormerPicturesWillNotDoWhenAFilmIsRenderedAgainWhileItIsLoo
 {
     std::promise<void> diskAnswers = AddItemOnSlowDisk();
     std::optional<bool> isFound;
-    EXPECT_EQ(controller.GetLocator().LocateMovieSoon(0, [&](bool found) { isFound = found; }),
-              MediaLocator::Search::Running);
+    EXPECT_EQ(controller.GetLocator().GetSearches().Locate(0, [&](bool found) { isFound = found; }),
+              RunningSearches::State::Running);
     Say("MOVIE_HASH;0;16#new;undefined");
     diskAnswers.set_value();
     ASSERT_TRUE(WaitFor([&] { return isFound.has_value(); }));
@@ -403,13 +403,13 @@ TEST_F(SlowFiles, TheFormerPicturesWillNotDoWhenAFilmIsRenderedAgainWhileItIsLoo
 TEST_F(SlowFiles, TheFormerDrawingWillNotDoWhenABoardIsPaintedOverWhileItIsLookedFor)
 {
     PaintOverWhileLookingFor([](MediaLocator& locator) {
-        return locator.LocateMovieSoon(0, [](bool) {}) == MediaLocator::Search::Found;
+        return locator.GetSearches().Locate(0, [](bool) {}) == RunningSearches::State::Found;
     });
 }
 
 TEST_F(SlowFiles, TheFormerPicturesWillNotDoEitherWhenSeveralItemsAreLookedForTogether)
 {
-    PaintOverWhileLookingFor([](MediaLocator& locator) { return locator.LocateTogether({0}); });
+    PaintOverWhileLookingFor([](MediaLocator& locator) { return locator.GetSearches().LocateTogether({0}); });
 }
 
 TEST_F(SlowFiles, AMemberOfASequenceIsLookedForBesideTheWindow)
@@ -436,9 +436,9 @@ TEST_F(SlowFiles, AFilmThatIsShownNeedNotWaitForAllThatAreLookedForWithIt)
         if (probes++ == 0)
             answered.wait();
     };
-    EXPECT_FALSE(controller.GetLocator().LocateTogether({0, 1}));
+    EXPECT_FALSE(controller.GetLocator().GetSearches().LocateTogether({0, 1}));
     ASSERT_TRUE(WaitFor([&] { return probes > 0; }));
-    controller.GetLocator().LocateMovieSoon(1, [](bool) {});
+    controller.GetLocator().GetSearches().Locate(1, [](bool) {});
     EXPECT_TRUE(WaitFor([&] { return !Item(1).fullPathFileName.empty(); }));
     EXPECT_EQ(Item(0).fullPathFileName, "");
     diskAnswers.set_value();

@@ -621,7 +621,7 @@ TEST_F(TransferTest, AFileThatIsOnAServerKeepsItsPlaceUntilAnotherUploadHasEnded
 TEST_F(TransferTest, ADownloadTakesThePlaceOfFormerPictures)
 {
     Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
-    Item(0).copy = {{ComputeFileFingerprint(home / "former/a.mov"), ""}, true};
+    Item(0).copy = {{ComputeFileFingerprint(home / "former/a.mov"), ""}};
     Item(0).hash = ComputeFileFingerprint(home.Put("sent", film));
     Download(0);
     Receive("an error page");
@@ -640,7 +640,7 @@ TEST_F(TransferTest, ADownloadTakesThePlaceOfFormerPictures)
 TEST_F(TransferTest, NewPicturesOnS3ComeByThemselves)
 {
     Item(0).fullPathFileName = home.Put("former/a.mov", "10 10 5 former");
-    Item(0).copy = {{"of the former pictures", ""}, true};
+    Item(0).copy = {{"of the former pictures", ""}};
     const auto account = CreateAccountForURL(URL("s3://films/a.mov"));
     account->hostsMedia = true;
     SignalCentre::GetInstance().SetAccount("key@rooms", 0, WriteAccount(account));
@@ -708,11 +708,12 @@ TEST_F(ReplacedFilm, IsFetchedByWhoeverHearsOfIt)
         Item(0).accountHostsMedia = isOwnItem;
         Item(0).transferStream.reset();
         Item(0).SetContent(Item(0).copy);
+        Item(0).usersWhoHaveLocatedThis.insert(own);
         const size_t before = streams.size();
         Say(tellsHash);
         Say("MOVIE_UNUPLOADED;0");
         if (isOwnItem) { // the line below can also come while the new one is still looked for here
-            ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+            ASSERT_TRUE(WaitFor([&] { return !Item(0).usersWhoHaveLocatedThis.contains(own); }));
             EXPECT_EQ(streams.size(), before) << "the tracker may still have the former one";
         }
         Say("MOVIE_UPLOADED;0");
@@ -894,7 +895,7 @@ TEST_F(TransferTest, AFailedDownloadIsForgottenWhenTheFileIsUploadedAnew)
     EXPECT_FALSE(Item(0).transferStream) << "the new one is there";
 
     Item(0).fullPathFileName = "/films/a.mov";
-    Item(0).copy = {{"former", ""}, true};
+    Item(0).copy = {{"former", ""}};
     fail();
     Say("MOVIE_UNUPLOADED;0");
     EXPECT_FALSE(Item(0).transferStream) << "who has the former pictures wants the new ones, too";

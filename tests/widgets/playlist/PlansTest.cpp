@@ -212,7 +212,7 @@ TEST_F(Plans, RowsSayWhereTheFileIs)
 
     MovieListEntry& former = AddUploaded("ftp://host/d.mov");
     former.fullPathFileName = "/films/d.mov";
-    former.copy = {{"of the former pictures", ""}, true};
+    former.copy = {{"of the former pictures", ""}};
     former.transferStream = std::make_shared<PretendedTransfer>(nullptr);
     former.transferStream->AddFile("d.mov");
     former.transferStream->SetStatus(0, DataStreamStatus::Finished);

@@ -143,7 +143,7 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
     EXPECT_TRUE(WaitFor([&] { return !frame->IsMediaOpen(); }));
     EXPECT_THAT(TakeLines(), testing::Contains("MOVIE_UNLOCATED;0"));
     std::filesystem::rename(home / "away", home / "stick");
-    controller->GetLocator().TakeReturnedFiles(controller->GetState()->playList.GetPlayList());
+    controller->GetLocator().GetReturnedFiles().Take(controller->GetState()->playList.GetPlayList());
     EXPECT_TRUE(WaitFor([&] { return isShown(far); }));
 }
 

@@ -1,7 +1,7 @@
-#include "common/operations/FoldersHere.h"
+#include "common/media/FoldersHere.h"
 
 #include "common/foundations/NumberedNames.h"
-#include "common/operations/MediaOnDisk.h"
+#include "common/media/MediaOnDisk.h"
 
 #include <algorithm>
 

@@ -1,10 +1,10 @@
-#include "common/operations/FolderWalk.h"
+#include "common/media/FolderWalk.h"
 
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/preferences/Preferences.h"
 
 #include <algorithm>

@@ -1,6 +1,6 @@
-#include "common/operations/TrackerIds.h"
+#include "common/media/TrackerIds.h"
 
-#include "common/operations/SameMedia.h"
+#include "common/media/SameMedia.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/OrderedMovieList.h"
 

@@ -12,10 +12,10 @@ struct AddedFile {
     std::string decipheredHash; ///< of a download of an encrypted session: that of the media in it
     std::string savedHash;      ///< the one that it had when its session was saved, if it comes from a file
     std::vector<MediaContent>
-        formerContents;          ///< before it was rendered again, as far as the session file tells
-    std::string savedName;       ///< of its item then
-    bool isStandIn = false;      ///< it was only a proxy then
-    bool differsUnasked = false; ///< the others had other pictures then
+        formerContents;       ///< before it was rendered again, as far as the session file tells
+    std::string savedName;    ///< of its item then
+    bool isStandIn = false;   ///< it was only a proxy then
+    MediaContent acceptedFor; ///< if so, for that
     int savedMovieIndex = -1;
     MovieIndex fetchedFor = MovieIndex_Invalid; ///< this item has it already: only copies of others count
 };

@@ -1,10 +1,10 @@
-#include "common/operations/NewItem.h"
+#include "common/media/NewItem.h"
 
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/SilentDisks.h"
-#include "common/operations/MediaFiles.h"
-#include "common/operations/TrackerIds.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/TrackerIds.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -16,27 +16,6 @@
 namespace
 {
 
-/// The fingerprint does not show each change of a film. If the file was written since the session was saved,
-/// it counts as what it was then, with that age, and so is read whole when it is in the session
-/// (WholeFileComparison). It may only have been copied anew: where nothing can tell, its upload stays.
-void CompareWithSaved(MovieListEntry& item, const MediaContent& saved, bool isUploaded)
-{
-    MediaCopy& copy = item.copy;
-    if (saved.age.written == 0 || saved.hash != copy.hash || !copy.fullHash.empty())
-        return;
-    const bool isUnchanged = copy.age.written == saved.age.written;
-    if (!isUnchanged && !copy.age.IsBefore(saved.age)) {
-        if (isUploaded && saved.fullHash.empty())
-            return;
-        copy.age = saved.age;
-        copy.fullHash = saved.fullHash;
-        return;
-    }
-    item.SetContent(saved);
-    if (isUnchanged)
-        copy.fullHash = saved.fullHash;
-}
-
 void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
 {
     if (!options.fileName.empty()) {
@@ -44,19 +23,11 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
         // A tracker may name it "sh010/comp". The others could not read the item's announcement.
         std::ranges::replace(item.fileName, '/', '_');
     }
-    // A file may have been rendered again since its session was saved: nobody has the old one any more. But
-    // what a tracker holds is known to everybody as it is there, and may be enciphered here.
-    const FileTransferAccount* const account = options.transferAccount.get();
-    const bool isFetched = account && account->MayDifferFromItem();
-    const bool isStandIn = !options.standInHash.empty(); // the item stays what everybody knows
-    if (!options.hash.empty() && (item.hash.empty() || isFetched || isStandIn))
+    if (!options.hash.empty())
         item.SetContent(options.GetContent());
-    CompareWithSaved(item, GetSavedCopy(options), account && !account->url.IsEmpty());
     item.formerContents = options.formerContents;
-    item.RememberFormerContent(options.GetContent());
     if (item.copy.hash.empty()) // its disk may be away, or silent
-        item.copy = {GetSavedCopy(options)};
-    item.copy.differsUnasked = options.differsUnasked;
+        item.copy = options.copy;
     item.packageExcluded = options.fromScript;
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;
@@ -93,8 +64,7 @@ void SetAccount(MovieListEntry& item, const AddMovieOptions& options)
         return;
     }
     item.transferAccount = account;
-    const bool isThere = options.hash.empty() || item.GetContent().IsSameAs(options.GetContent());
-    item.uploaded = isThere; // else the server has a former rendering
+    item.uploaded = true;
 }
 
 void ApplyOptions(MovieListEntry& item, const AddMovieOptions& options)
@@ -122,51 +92,27 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
     if (item.IsRefFile())
         return true;
     if (!WaitForDisk([&] { return IsReadable(item.fullPathFileName); })) {
-        item.missingFilePath = std::exchange(item.fullPathFileName, "");
+        item.LoseFile();
         return mayBeMissing;
     }
     MediaInfo info;
-    const MovieListEntry unread = item;
     const bool isPlayable = item.GetMediaInfo(probe, item.fullPathFileName, info);
-    const std::string saved = GetSavedCopy(options).hash;
-    const bool isHalfCopied = item.isCutOff && !saved.empty() && item.copy.hash != saved;
-    if (options.annotations && isHalfCopied) {
-        item = unread; // it would count as a new rendering
-    } else if (isPlayable) {
-        if (item.HasDifferingMedia()) { // the range is that of the others' pictures, which may be more
-            item.inFrame = options.inFrame;
-            item.outFrame = options.outFrame;
-        } else {
-            item.ClampPlayRange(); // the film may have been longer when the session was saved
-        }
+    if (isPlayable) {
+        item.ClampPlayRange(); // the film may have been longer when the session was saved
         return true;
     }
     if (!options.annotations)
         return false;
     // The file may be half copied. The drawings and notes that come with the item must not be lost for that.
-    item.missingFilePath = std::exchange(item.fullPathFileName, "");
+    item.LoseFile();
     item.SetContent(options.GetContent());
-    item.copy = {GetSavedCopy(options), options.differsUnasked};
+    item.copy = options.copy;
     item.adoptFileHash = item.adoptFileHash || item.hash.empty();
     item.uploaded = !item.transferAccount->url.IsEmpty();
     return true;
 }
 
 } // namespace
-
-bool CanBeRenderedAgain(const AddMovieOptions& options)
-{
-    const FileTransferAccount* const account = options.transferAccount.get();
-    return !account || (!account->url.IsEmpty() && !account->MayDifferFromItem());
-}
-
-MediaContent GetSavedCopy(const AddMovieOptions& options)
-{
-    if (!options.standInHash.empty())
-        return {.hash = options.standInHash};
-    const bool isKnown = !options.hash.empty() && options.age.placed != 0 && CanBeRenderedAgain(options);
-    return isKnown ? options.GetContent() : MediaContent();
-}
 
 std::string ResolveMediaPath(const std::string& given)
 {
@@ -185,7 +131,7 @@ NewItem ReadNewItem(const std::string& path, const AddMovieOptions& options, IMe
         item.entry.ComputeHash();
     }
     ApplyOptions(item.entry, options);
-    item.fingerprint = options.hash.empty() ? item.entry.hash : options.hash;
+    item.fingerprint = item.entry.hash;
     item.canBeAdded = CanBeAdded(item.entry, options, probe);
     return item;
 }
@@ -221,8 +167,8 @@ bool HasChosenColourSpace(const MovieListEntry& item)
 /// Of a shot some have the frames and others a film, whose numbers mean other colours.
 static bool HasSavedProxy(const MovieListEntry& item, const AddMovieOptions& options)
 {
-    const bool isProxy = !item.copy.hash.empty() && !item.HasSharedMedia() && !item.copy.differsUnasked;
-    return (isProxy ? item.copy.hash : "") == (options.differsUnasked ? "" : options.standInHash);
+    const bool wasProxy = !options.copy.acceptedFor.hash.empty();
+    return (item.HasAcceptedCopy() ? item.copy.hash : "") == (wasProxy ? options.copy.hash : "");
 }
 
 void RestoreProfile(MovieListEntry& item, const AddMovieOptions& options)

@@ -12,11 +12,13 @@ struct MovieListEntry;
 /// Empty also when the disk has fallen silent: the file may be found elsewhere.
 std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys = {});
 MediaContent ReadContent(const std::string& path);
+/// Of the item's file: it is not the one that was looked at. False also for one that cannot be read in time.
+bool IsAnotherFile(const MovieListEntry& item);
 /// A film that is still being copied can look whole to whoever only reads its beginning.
 bool IsBeingWritten(const std::string& path);
 /// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
-/// the file has ways to. But with a copy at hand, the file counts as gone when its disk has had the time to
-/// wake up.
+/// the file has ways to. `hasCopy`: another copy could take its place. Then the file counts as gone when its
+/// disk has had the time to wake up.
 bool HasGone(const std::string& path, bool isSequence, bool hasCopy);
 /// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
 /// have other names on each computer, but the same folders.

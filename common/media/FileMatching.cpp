@@ -1,25 +1,24 @@
-// What a file that is being added means for the session.
+#include "common/media/FileMatching.h"
+
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/GuiQueue.h"
-#include "common/operations/MediaLocator.h"
-#include "common/operations/MediaOnDisk.h"
-#include "common/operations/NewItem.h"
-#include "common/operations/SameMedia.h"
-#include "common/operations/SessionController.h"
-#include "common/protocol/SessionSender.h"
+#include "common/media/MediaOnDisk.h"
+#include "common/media/MediaSearch.h"
+#include "common/media/NewItem.h"
+#include "common/media/SameMedia.h"
 #include "common/session/AddMovieOptions.h"
-#include "common/session/SessionState.h"
+#include "common/session/OrderedMovieList.h"
 
 #include <algorithm>
 #include <iterator>
+#include <set>
 #include <utility>
 
-std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& hash,
+std::vector<MovieListEntry> FileMatching::CollectAlikeItems(const std::string& hash,
                                                             const std::string& path) const
 {
     std::vector<MovieListEntry> items;
-    for (auto& [movie, item] : controller.GetState()->playList.CollectEntriesWithHash(hash))
+    for (auto& [movie, item] : playList.CollectEntriesWithHash(hash))
         items.push_back(std::move(item));
     std::ranges::stable_sort(items, std::greater(),
                              [&](const MovieListEntry& item) { return CountKnownNames(item, path); });
@@ -28,9 +27,8 @@ std::vector<MovieListEntry> MediaLocator::CollectAlikeItems(const std::string& h
 
 /// Those with the fingerprint that the file has or had, and the one that lies at its place. Last come those
 /// that wait for their numbers.
-std::vector<MovieListEntry> MediaLocator::CollectCandidates(const AddedFile& file) const
+std::vector<MovieListEntry> FileMatching::CollectCandidates(const AddedFile& file) const
 {
-    const OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<MovieListEntry> items, waiting;
     std::set<std::string> hashes = {file.savedHash, file.content.hash, file.decipheredHash};
     for (const MediaContent& former : file.formerContents)
@@ -71,7 +69,7 @@ static void SetItem(FileMatch& match, FileMatch::Kind kind, const MovieListEntry
         match.registrationSerial = item.registrationSerial;
 }
 
-std::vector<FileMatch::Candidate> MediaLocator::DescribeCandidates(const AddedFile& file) const
+std::vector<FileMatch::Candidate> FileMatching::DescribeCandidates(const AddedFile& file) const
 {
     return Describe(CollectCandidates(file));
 }
@@ -85,7 +83,7 @@ static MovieListEntry MakeItem(const AddedFile& file)
     if (!file.savedName.empty())
         item.fileName = file.savedName;
     if (file.isStandIn) // its own content says nothing about the item
-        item.missingFilePath = std::exchange(item.fullPathFileName, "");
+        item.LoseFile();
     return item;
 }
 
@@ -106,17 +104,17 @@ static std::vector<MovieListEntry>::iterator FindItemAt(const AddedFile& file,
 }
 
 /// Unless it is known by its place.
-void MediaLocator::ReadContentOf(AddedFile& file) const
+void FileMatching::ReadContentOf(AddedFile& file) const
 {
     std::vector<MovieListEntry> items = CollectCandidates(file);
     if (!file.savedHash.empty() && FindItemAt(file, items) != items.end())
         return;
     if (file.content.hash.empty())
         file.content = ReadContent(file.path);
-    file.decipheredHash = ReadDecipheredFingerprint(file.path);
+    file.decipheredHash = search.ReadDecipheredFingerprint(file.path);
 }
 
-FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
+FileMatch FileMatching::ClassifyMovieToAdd(AddedFile file)
 {
     ReadContentOf(file);
     std::vector<MovieListEntry> items = CollectCandidates(file);
@@ -130,27 +128,19 @@ FileMatch MediaLocator::ClassifyMovieToAdd(AddedFile file)
     SetItem(match, FileMatch::Present, *same);
     match.isRenderedAgain =
         !same->copy.hash.empty() && !file.content.hash.empty() && !file.content.IsSameAs(same->copy);
-    std::optional<MovieListEntry> owner =
-        match.isRenderedAgain ? FindOtherOwner(*same, file.path, file.content) : std::nullopt;
-    if (owner && owner->fullPathFileName.empty() && Probe(*owner, file.path)) {
-        owner->copy = {file.content};
-        match.found = {*owner};
-        match.isRenderedAgain = false;
-        SetItem(match, FileMatch::Located, *owner);
-    }
     return match;
 }
 
-FileMatch MediaLocator::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
+FileMatch FileMatching::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
 {
     return ClassifyMovieToAdd(DescribeFile(read, options));
 }
 
-AddedFile MediaLocator::DescribeFile(const NewItem& read, const AddMovieOptions& options) const
+AddedFile FileMatching::DescribeFile(const NewItem& read, const AddMovieOptions& options) const
 {
-    const bool isStandIn = !options.standInHash.empty();
+    const bool isStandIn = !options.copy.hash.empty() && !options.copy.IsSameAs(options.GetContent());
     const bool isSaved = isStandIn || options.savedMovieIndex != -1;
-    const bool isKnown = !isStandIn && !GetSavedCopy(options).hash.empty();
+    const bool isKnown = !isStandIn && !options.copy.hash.empty();
     const bool isHere = !read.entry.fullPathFileName.empty(); // else the item only tells what was saved
     AddedFile file{.path = read.path,
                    .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
@@ -158,7 +148,7 @@ AddedFile MediaLocator::DescribeFile(const NewItem& read, const AddMovieOptions&
                    .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
                    .savedName = isSaved ? options.fileName : "",
                    .isStandIn = isStandIn,
-                   .differsUnasked = options.differsUnasked,
+                   .acceptedFor = options.copy.acceptedFor,
                    .savedMovieIndex = options.savedMovieIndex};
     ReadContentOf(file);
     return file;
@@ -172,7 +162,7 @@ bool IsFormerOf(const MovieListEntry& item, const AddedFile& file)
 }
 
 /// Finds the first of the items that is the file.
-void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
+void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
 {
     const AddedFile& file = match.file;
     int knownFrames = 0;
@@ -195,12 +185,12 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
         std::string& path = item.fullPathFileName;
         if (!path.empty() && file.content.IsSameAs(item.GetContent()) && !item.copy.hash.empty() &&
             !item.HasSharedMedia()) {
-            path.clear(); // it was a proxy, or the former rendering
+            item.LoseFile(); // it was a proxy, or the former rendering
             item.copy = {};
         }
         if (isNumbered && path.empty() && isSequence) {
             // Its own file may only not have been looked for yet, and this be the next version.
-            item = SearchFile(item, GetUsualFolders()).value_or(item);
+            item = search.FindOwn(item, search.GetUsualFolders()).value_or(item);
             if (path == file.path) {
                 match.found.push_back(item);
                 return SetItem(match, FileMatch::Located, item);
@@ -208,11 +198,11 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
         } else if (isNumbered && !path.empty() &&
                    HasGone(path, !isSequence && item.mediaKind == MediaKind_ImageSequence, true)) {
             if (isSequence || file.fetchedFor != MovieIndex_Invalid)
-                continue;                                   // nothing tells the next version from a copy
-            item.missingFilePath = std::exchange(path, ""); // the copy is to take its place
+                continue;    // nothing tells the next version from a copy
+            item.LoseFile(); // the copy is to take its place
         }
         if (isNumbered && path.empty())
-            ReadCompression(added, item);
+            search.ReadCompression(added, item);
         const bool isSame = IsSameMedia(item, added);
         if (isNumbered)
             match.found.push_back(item);
@@ -220,53 +210,15 @@ void MediaLocator::Compare(FileMatch& match, std::vector<MovieListEntry> items)
             continue;
         if (!isNumbered || !path.empty())
             return SetItem(match, FileMatch::Present, item);
-        item.copy = {file.content, file.differsUnasked};
-        if (!Probe(item, file.path))
+        item.copy = {file.content, file.acceptedFor};
+        if (!search.Probe(item, file.path))
             return SetItem(match, FileMatch::Unreadable, item);
         match.found.back() = item;
         return SetItem(match, FileMatch::Located, item);
     }
 }
 
-bool MediaLocator::IsStillTrue(const FileMatch& match) const
+bool FileMatching::IsStillTrue(const FileMatch& match) const
 {
     return DescribeCandidates(match.file) == match.candidates;
-}
-
-bool MediaLocator::TakeMatch(const FileMatch& match)
-{
-    bool isTrue = true; // also at the end of the program, when nothing runs any more
-    RunAndWait([&] {
-        isTrue = IsStillTrue(match);
-        if (isTrue)
-            for (const MovieListEntry& item : match.found)
-                TakeFinding(item);
-        if (isTrue && match.isRenderedAgain)
-            LocateMovieSoon(match.movieIndex, [](bool) {});
-    });
-    return isTrue;
-}
-
-/// Its file has gone, or it has one now, or its hash is known.
-void MediaLocator::TakeFinding(const MovieListEntry& found)
-{
-    const MovieIndex movie = found.movieIndex;
-    const MovieListEntry known = controller.GetState()->playList.GetEntry(movie);
-    const bool isLost = !known.fullPathFileName.empty() && known.fullPathFileName != found.fullPathFileName;
-    const bool hasNewHash = known.fullHash.empty() && !found.fullHash.empty();
-    const auto change = [&](MovieListEntry& item) {
-        if (isLost)
-            item.missingFilePath = std::exchange(item.fullPathFileName, "");
-        if (hasNewHash)
-            item.fullHash = found.fullHash;
-    };
-    if (isLost || hasNewHash)
-        controller.GetState()->playList.ChangeEntry(movie, change, EntryChange::Look);
-    if (isLost)
-        WithdrawMissingFile(movie);
-    if (hasNewHash)
-        controller.GetSender().SendMovieHash(controller.GetSessionAddress(), movie, known.hash,
-                                             found.fullHash);
-    if (!found.fullPathFileName.empty())
-        TakeFile(found);
 }

@@ -1,4 +1,4 @@
-#include "common/operations/MediaOnDisk.h"
+#include "common/media/MediaOnDisk.h"
 
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/Encodings.h"
@@ -6,7 +6,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
-#include "common/operations/SameMedia.h"
+#include "common/media/SameMedia.h"
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
@@ -24,6 +24,14 @@ std::string ReadFingerprint(const std::string& path, const std::optional<Encrypt
 MediaContent ReadContent(const std::string& path)
 {
     return ReadUnlessSilent({path}, [path] { return ReadMediaContent(path); }).value_or(MediaContent());
+}
+
+bool IsAnotherFile(const MovieListEntry& item)
+{
+    if (item.fullPathFileName.empty() || item.copy.hash.empty() || item.IsRefFile())
+        return false;
+    const MediaContent content = ReadContent(item.fullPathFileName);
+    return !content.hash.empty() && !content.IsSameAs(item.copy);
 }
 
 bool IsBeingWritten(const std::string& path)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/operations/FileMatch.h"
+#include "common/media/FileMatch.h"
 
 #include <string>
 #include <vector>
@@ -16,12 +16,6 @@ struct NewItem {
     bool canBeAdded = false; ///< with its file, or without one where that is allowed
     FileMatch match;         ///< whether the session has it
 };
-
-/// A tracker's film has the hash that is saved, whatever lies here.
-bool CanBeRenderedAgain(const AddMovieOptions& options);
-/// What lay at the path of a session file's item then. Empty when that is not known: former programs noted no
-/// time, and no proxies either.
-MediaContent GetSavedCopy(const AddMovieOptions& options);
 
 /// The path that a shortcut or a session file means. Any thread.
 std::string ResolveMediaPath(const std::string& given);

@@ -1,4 +1,4 @@
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 
 #include "common/foundations/AppPaths.h"
 #include "common/foundations/ComposeText.h"

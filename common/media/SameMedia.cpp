@@ -1,4 +1,4 @@
-#include "common/operations/SameMedia.h"
+#include "common/media/SameMedia.h"
 
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/Encodings.h"
@@ -8,7 +8,7 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Worker.h"
-#include "common/operations/MediaFiles.h"
+#include "common/media/MediaFiles.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "common/session/WholeFileHashes.h"
@@ -71,21 +71,14 @@ bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& oth
            !IsSinglePicture(one) && !IsSinglePicture(other);
 }
 
-const std::string& GetSavedPath(const MovieListEntry& item)
-{
-    return item.fullPathFileName.empty() ? item.missingFilePath : item.fullPathFileName;
-}
-
 /// A session file has both: boards, versions of a shot, or a reel in two languages, which whoever saved it
 /// could tell apart. They stay two when one file was copied or moved over the other: each has notes of its
 /// own. Whoever had none of their files has saved no path. Only a film that two people have added at the same
 /// time is in it twice.
 bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& other)
 {
-    const std::string& path = GetSavedPath(one);
     return one.fileMovieIndex != -1 && other.fileMovieIndex != -1 &&
-           one.fileMovieIndex != other.fileMovieIndex &&
-           (path.empty() || path != GetSavedPath(other) || one.fileName != other.fileName);
+           one.fileMovieIndex != other.fileMovieIndex;
 }
 
 /// Whether a file has the content of media that is missing here. That is known of a small picture, which the

@@ -1,4 +1,4 @@
-#include "common/operations/KnownMedia.h"
+#include "common/media/KnownMedia.h"
 
 #include "common/session/AddMovieOptions.h"
 #include "common/session/OrderedMovieList.h"

@@ -1,0 +1,327 @@
+#include "common/media/MediaSearch.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/NumberedNames.h"
+#include "common/foundations/SilentDisks.h"
+#include "common/foundations/Text.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/MediaOnDisk.h"
+#include "common/media/SameMedia.h"
+#include "common/preferences/Preferences.h"
+#include "common/session/IMediaProbe.h"
+#include "common/session/SessionState.h"
+#include "common/session/WholeFileHashes.h"
+#include "common/transfer/FileTransferAccount.h"
+
+#include <algorithm>
+#include <iterator>
+#include <utility>
+
+bool MediaSearch::Probe(MovieListEntry& item, const std::string& path) const
+{
+    MediaInfo info;
+    item.mediaKind = MediaKind_Unknown; // what is known is that of another file
+    if (!item.GetMediaInfo(probe, path, info))
+        return false;
+    item.fullPathFileName = path;
+    return true;
+}
+
+bool MediaSearch::HasAnnouncedShape(const MovieListEntry& item) const
+{
+    const RemoteMovieInfo& announced = item.remoteInfo;
+    if (announced.width <= 0 || announced.height <= 0 || announced.totalFrames <= 0)
+        return true;
+    return item.totalFrames == announced.totalFrames &&
+           int64_t(item.width) * announced.height == int64_t(announced.width) * item.height;
+}
+
+// -- By the content
+// ------------------------------------------------------------------------------------------
+
+void MediaSearch::ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const
+{
+    const std::string path = file.fullPathFileName;
+    if (file.codecName.empty() && !HasPictureExtension(path) &&
+        !IsNamedFor(missing.fileName, GetFileNameFromPath(path)))
+        Probe(file, path);
+}
+
+/// For one with the item's fingerprint.
+bool MediaSearch::IsFileOf(MovieListEntry item, const std::string& path) const
+{
+    MovieListEntry file;
+    file.SetFullPath(path);
+    ReadCompression(file, item);
+    return IsSameMedia(item, file) && !IsFileOfAnother(item, file);
+}
+
+/// Versions of a shot often have the same name and the same first frame, and the uncompressed boards of
+/// several scenes the same name, size and borders. Unless the others have told the hash of a whole board,
+/// only the place of the files tells them apart. Nobody would notice that somebody sees another one than
+/// everybody else.
+bool MediaSearch::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const
+{
+    const std::string path = file.fullPathFileName;
+    if (!HasPictureExtension(path))
+        return false;
+    if (!item.fullHash.empty() && !BeginsImageSequence(path, CountKnownFrames(item)) &&
+        GetWholeFileHash(path) == item.fullHash)
+        return false;
+    auto others = state.playList.CollectEntriesWithHash(item.hash);
+    return std::ranges::any_of(others, [&](auto& each) {
+        auto& [movie, other] = each;
+        if (movie == item.movieIndex || GetKnownPlace(other) == GetKnownPlace(item))
+            return false;
+        return other.fullPathFileName.empty() ? CountKnownNames(other, path) >= CountKnownNames(item, path)
+                                              : IsSameMedia(other, file);
+    });
+}
+
+std::string MediaSearch::ReadDecipheredFingerprint(const std::string& path) const
+{
+    const EncryptionKeys keys = state.encryptionKeys.Copy();
+    return keys.cipherKey.empty() ? "" : ReadFingerprint(path, keys);
+}
+
+bool MediaSearch::HasContentOf(const MovieListEntry& item, const std::string& path,
+                               const std::string& fingerprint) const
+{
+    return !item.hash.empty() && (fingerprint == item.hash || ReadDecipheredFingerprint(path) == item.hash) &&
+           IsFileOf(item, path);
+}
+
+std::vector<MovieListEntry> MediaSearch::CollectMissingItemsOf(const std::string& path,
+                                                               const std::string& fingerprint) const
+{
+    if (fingerprint.empty()) // it cannot be read
+        return {};
+    std::set<std::string> hashes = {fingerprint, ReadDecipheredFingerprint(path)};
+    hashes.erase("");
+    std::vector<MovieListEntry> items;
+    for (const std::string& hash : hashes)
+        for (const auto& [movie, item] : state.playList.CollectEntriesWithHash(hash))
+            if (item.fullPathFileName.empty() && IsFileOf(item, path))
+                items.push_back(item);
+    return items;
+}
+
+// -- In the folders
+// ------------------------------------------------------------------------------------------
+
+std::set<std::string> MediaSearch::GetUsualFolders() const
+{
+    const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
+    std::set<std::string> folders = {GetResourceFolder(), GetExecutableDirectory(),
+                                     preferences.DefaultDownloadFolder, preferences.LastDirectory};
+    for (const std::string& folder : preferences.SavedSearchDir)
+        folders.insert(folder);
+    const PlaylistLockHandle lock = state.playList.GetLock();
+    for (const MovieIndex movie : state.playList.GetPlayList())
+        if (const LockedEntry item = state.playList.GetLockedEntry(movie))
+            folders.insert(GetParentDirectory(item->fullPathFileName));
+    folders.erase("");
+    return folders;
+}
+
+/// Those that answer, and where the item is known to have been.
+std::set<std::string> MediaSearch::SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders)
+{
+    if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
+        folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
+    if (!item.missingFilePath.empty())
+        folders.insert(GetParentDirectory(item.missingFilePath));
+    for (const std::string& place : foldersHere.Find(GetKnownPlace(item)))
+        folders.insert(GetParentDirectory(place));
+    return SelectAnsweringFolders(folders);
+}
+
+/// Among files with one fingerprint the one that the others have, as far as that is known.
+static MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
+{
+    const std::string fullHash = found.front().fullHash;
+    if (found.size() > 1 && !fullHash.empty())
+        for (const MovieListEntry& file : found)
+            if (GetWholeFileHash(file.fullPathFileName) == fullHash)
+                return file;
+    return found.front();
+}
+
+/// Those in the folder that may be the item's. The others may have told of a file that was renamed. Downloads
+/// and what is saved from mails are numbered when another file has their name, here as well as there. But
+/// "shot (2).mov" may also be another shot: without its content, only the exact name tells.
+static std::vector<std::string> ListFilesFor(const std::string& itemName, const std::string& told,
+                                             const std::string& folder, bool byContent)
+{
+    std::vector<std::string> paths;
+    const auto take = [&](const std::string& path) {
+        const bool isThere = !path.empty() && FileExists(path);
+        if (isThere && std::ranges::count(paths, path) == 0)
+            paths.push_back(path);
+        return isThere;
+    };
+    const auto find = [&](const std::string& name) {
+        return FindPathOnDisk(JoinPath(folder, LocalFileName(name)));
+    };
+    const std::string exact = find(itemName);
+    take(exact);
+    if (GetParentDirectory(told) == folder)
+        take(told);
+    if (!byContent)
+        return paths;
+    std::vector<std::string> firsts = {exact};
+    if (const std::string name = WithoutNumber(itemName); name != itemName)
+        firsts.push_back(find(name));
+    constexpr int mostMissing = 2; // the first ones may have been deleted
+    for (const std::string& path : firsts) {
+        take(path);
+        const std::string parent = GetParentDirectory(path), name = GetFileNameFromPath(path);
+        for (int number = 1, missing = 0; missing < mostMissing; ++number)
+            missing = take(JoinPath(parent, AddNumber(name, number))) ? 0 : missing + 1;
+    }
+    return paths;
+}
+
+/// With the item's name in one of the folders, and with its content. A user who has other versions of the
+/// same media may prefer the name and the shape of the picture to the content.
+std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
+                                                    const std::set<std::string>& folders) const
+{
+    const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
+    const FileTransferAccount& account = *item.transferAccount;
+    const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
+    std::vector<MovieListEntry> found;
+    const auto tryFile = [&](const std::string& path) {
+        const std::string fingerprint = ReadFingerprint(path);
+        if (byContent && !HasContentOf(item, path, fingerprint))
+            return;
+        MovieListEntry file = item;
+        // By its name and shape the former one passes for the new one.
+        if (const MediaContent content = ReadContent(path); !content.IsSameAs(item.copy))
+            file.AcceptCopy(content);
+        if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
+            return;
+        found.push_back(std::move(file));
+    };
+    for (const std::string& folder : folders) {
+        const auto list = [name = item.fileName, told = item.remoteInfo.fullPathFileName, folder, byContent] {
+            return ListFilesFor(name, told, folder, byContent);
+        };
+        std::vector<std::string> paths =
+            ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>());
+        if (!byContent && paths.size() > 1)
+            paths.resize(1);
+        std::ranges::for_each(paths, tryFile);
+    }
+    if (found.empty())
+        return {};
+    std::ranges::stable_sort(found, std::greater(), [&](const MovieListEntry& file) {
+        const int names = CountKnownNames(item, file.fullPathFileName);
+        return std::pair(names, byContent ? 0 : file.copy.age.written); // the last delivery of a proxy
+    });
+    return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
+}
+
+// -- At its place
+// --------------------------------------------------------------------------------------------
+
+std::optional<MovieListEntry> MediaSearch::FindOtherOwner(const MovieListEntry& item, const std::string& path,
+                                                          const MediaContent& content) const
+{
+    const std::string name = GetFileNameFromPath(path);
+    const bool isNamedElse = !IsNamedFor(item.fileName, name);
+    const auto hasContent = [&](const MovieListEntry& other) {
+        return other.GetContent().IsSameAs(content) && !MayHideOtherPictures(other);
+    };
+    const auto isOwner = [&](const MovieListEntry& other) {
+        const std::string places[] = {other.GetLastPath(), other.remoteInfo.fullPathFileName};
+        return other.registrationSerial != item.registrationSerial &&
+               (hasContent(other) ||
+                (isNamedElse && IsNamedFor(other.fileName, name) && std::ranges::count(places, path) > 0));
+    };
+    std::vector<MovieListEntry> others;
+    for (const auto& [place, other] : *coming.Lock()) // first: meanwhile it may join the session
+        if (isOwner(other))
+            others.push_back(other);
+    std::ranges::move(state.playList.CollectItems(isOwner), std::back_inserter(others));
+    std::ranges::stable_partition(others, hasContent);
+    const auto isFree = [&](const MovieListEntry& other) {
+        const std::string& last = other.GetLastPath();
+        const std::string& place = last.empty() ? other.remoteInfo.fullPathFileName : last;
+        return !hasContent(other) || place.empty() || place == path || HasGone(place, false, false);
+    };
+    const auto owner = std::ranges::find_if(others, isFree);
+    return owner == others.end() ? std::nullopt : std::optional(*owner);
+}
+
+static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& content)
+{
+    return !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
+}
+
+std::optional<MovieListEntry> MediaSearch::FindAtItsPlace(const MovieListEntry& item,
+                                                          const MediaContent& content) const
+{
+    const std::string& path = item.missingFilePath;
+    const bool isNew = IsRenderedAgain(item, content);
+    MovieListEntry file = item;
+    file.copy = {content, item.copy.acceptedFor};
+    if (isNew && !item.HasSharedMedia() && Preferences::GetInstance()->UseFileNameForSearching)
+        file.AcceptCopy(content);
+    if (isNew) // an image sequence may have more frames, most of them still to come
+        file.remoteInfo.totalFrames =
+            item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
+    if (!Probe(file, path) || (isNew && file.isCutOff)) // nobody knows yet what it will be
+        return {};
+    return file;
+}
+
+/// The one that the item had before its disk went away, or what was rendered again to its place. The user may
+/// have chosen it, with another name and content than the others have. An older one is no new rendering: its
+/// disk has not got the known one yet, or a backup lies there. It may also be the film of another item, which
+/// nobody would look for under this name.
+std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& item) const
+{
+    const std::string& path = item.missingFilePath;
+    const MediaContent content = ReadContent(path);
+    if (content.hash.empty())
+        return {};
+    if (!IsRenderedAgain(item, content))
+        return FindAtItsPlace(item, content);
+    if (std::optional<MovieListEntry> other = FindOtherOwner(item, path, content)) {
+        const bool wasMoved = other->GetContent().IsSameAs(content) && other->GetLastPath() != path;
+        other->LoseFile();
+        other->copy = {content};
+        return wasMoved && other->searchForFile && Probe(*other, path) ? other : std::nullopt;
+    }
+    const bool isUnknown = item.copy.hash.empty() && item.copy.acceptedFor.hash.empty();
+    const bool mayBeTaken = !isUnknown && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+    return mayBeTaken ? FindAtItsPlace(item, content) : std::nullopt;
+}
+
+std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
+                                              const std::set<std::string>& folders)
+{
+    const bool isUntold = item.hash.empty() && !item.adoptFileHash; // its author will say what is in it
+    if (!item.searchForFile || isUntold)
+        return {};
+    std::vector<MovieListEntry> found;
+    const std::set<std::string> answering = SelectFoldersFor(item, folders);
+    if (answering.contains(GetParentDirectory(item.missingFilePath)))
+        if (std::optional<MovieListEntry> file = FindFormerFile(item))
+            found.push_back(*std::move(file));
+    if (found.empty() || found.front().registrationSerial != item.registrationSerial)
+        if (std::optional<MovieListEntry> file = FindFile(item, answering))
+            found.push_back(*std::move(file));
+    return found;
+}
+
+std::optional<MovieListEntry> MediaSearch::FindOwn(const MovieListEntry& item,
+                                                   const std::set<std::string>& folders)
+{
+    std::vector<MovieListEntry> found = Find(item, folders);
+    const bool isOwn = !found.empty() && found.back().registrationSerial == item.registrationSerial;
+    return isOwn ? std::optional(std::move(found.back())) : std::nullopt;
+}
