@@ -48,15 +48,6 @@ std::optional<UserPassword> TakeStoredLogin(FileTransferAccount& account)
     return std::nullopt;
 }
 
-void Store(const std::string& server, const UserPassword& login)
-{
-    if (login.user.empty() || login.password.empty())
-        return;
-    const bool isToBeSaved = App().preferences->saveUsernamePassword;
-    if (!isToBeSaved || !App().credentials.passwords.Set(server, login.user, login.password))
-        App().credentials.RememberCredentials(server, login);
-}
-
 } // namespace
 
 TransferHost::TransferHost(Windows windows) : windows(std::move(windows))
@@ -106,9 +97,17 @@ bool TransferHost::GetUrlCredentials(FileTransferAccount& account)
     const std::optional<UserPassword> typed = windows.askUrlLogin(account.url);
     if (!typed)
         return false;
-    const UserPassword login{TrimWhiteSpace(typed->user), TrimWhiteSpace(typed->password)};
-    Store(account.url.GetServerAddress(), login);
-    return PutLogin(account.url, login);
+    return PutLogin(account.url, UserPassword{TrimWhiteSpace(typed->user), TrimWhiteSpace(typed->password)});
+}
+
+void TransferHost::LoginAccepted(const URL& url)
+{
+    if (url.user.empty() || url.password.empty())
+        return;
+    const std::string server = url.GetServerAddress();
+    const bool isToBeSaved = App().preferences->saveUsernamePassword;
+    if (!isToBeSaved || !App().credentials.passwords.Set(server, url.user, url.password))
+        App().credentials.RememberCredentials(server, {url.user, url.password});
 }
 
 void TransferHost::StreamStatusChanged(std::weak_ptr<IDataStream> stream)

@@ -30,6 +30,7 @@ public:
     TransferSettings Settings() override;
     bool FillSavedLogin(FileTransferAccount& account) override;
     bool GetUrlCredentials(FileTransferAccount& account) override;
+    void LoginAccepted(const URL& url) override;
     void StreamStatusChanged(std::weak_ptr<IDataStream> stream) override;
     void DataTransferred(std::weak_ptr<IDataStream> stream) override;
     void BrowserStatusChanged(std::shared_ptr<IRemoteBrowser> browser) override;

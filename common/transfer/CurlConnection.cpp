@@ -37,7 +37,8 @@ void CurlConnection::OpenAccountUrl(URL url)
     } else {
         PrepareHttp();
     }
-    if (!url.user.empty()) {
+    // Web servers count a name without a password as one more refused log-in of that user.
+    if (!url.user.empty() && (chosen != Protocol::Http || !url.password.empty())) {
         Set(CURLOPT_USERNAME, url.user.c_str());
         Set(CURLOPT_PASSWORD, url.password.c_str());
     }

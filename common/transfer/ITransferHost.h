@@ -13,6 +13,7 @@
 class FileTransferAccount;
 class IDataStream;
 class IRemoteBrowser;
+struct URL;
 
 /// A copy, taken on the GUI thread when a stream or a browser starts.
 struct TransferSettings {
@@ -42,6 +43,9 @@ public:
     /// the user's answer. `loginAttempts` tells how often this was called before. False when the user
     /// declines.
     virtual bool GetUrlCredentials(FileTransferAccount& account) = 0;
+    /// The server has accepted the log-in in the URL, which GetUrlCredentials has given. Any other one would
+    /// be refused again if it were remembered.
+    virtual void LoginAccepted(const URL& url) = 0;
 
     virtual void StreamStatusChanged(std::weak_ptr<IDataStream> stream) = 0;
     virtual void DataTransferred(std::weak_ptr<IDataStream> stream) = 0; ///< ten times a second at most

@@ -8,6 +8,7 @@
 #include "common/transfer/ServerVisit.h"
 
 #include <algorithm>
+#include <array>
 #include <chrono>
 #include <condition_variable>
 #include <map>
@@ -29,6 +30,7 @@ struct Answer {
 
     int number = 0;                    ///< grows with each one
     std::optional<UserPassword> login; ///< none: the user has declined
+    bool isProved = false;             ///< the server has accepted the log-in
     std::vector<UserPassword> refused; ///< by the server before; several when the user has mistyped
 };
 
@@ -50,6 +52,15 @@ Answer GetLastAnswer(const URL& url)
     Questions& questions = GetQuestions();
     const std::lock_guard lock(questions.mutex);
     return questions.answers[url.GetServerAddress()];
+}
+
+/// True once for each answer: the first time that the server accepts it.
+bool IsAnswerProved(const URL& url, const UserPassword& accepted)
+{
+    Questions& questions = GetQuestions();
+    const std::lock_guard lock(questions.mutex);
+    Answer& answer = questions.answers[url.GetServerAddress()];
+    return answer.login == accepted && !std::exchange(answer.isProved, true);
 }
 
 /// The right to ask, which one worker has at a time.
@@ -97,6 +108,7 @@ bool RequestTransferAuthentication(FileTransferAccount& account)
         answer.refused.clear();
     answer.refused.push_back(refused);
     answer.login.reset();
+    answer.isProved = false;
     if (isGiven)
         answer.login = UserPassword{account.url.user, account.url.password};
     return isGiven;
@@ -106,10 +118,17 @@ bool RequestTransferAuthentication(FileTransferAccount& account)
 /// name it bears. So the user is asked at once, unless the place may be one for everybody.
 bool NeedsPassword(const URL& url)
 {
+    constexpr std::array privateSchemes = {"sftp", "fasp", "faspex", "ss"};
     const std::string scheme = StringToLower(url.scheme);
     const bool isForAll = url.user.empty() || url.user == "anonymous" || url.user == "ftp";
-    return url.password.empty() &&
-           (scheme == "sftp" || scheme == "fasp" || (!isForAll && (scheme == "ftp" || scheme == "ftps")));
+    return url.password.empty() && (std::ranges::find(privateSchemes, scheme) != privateSchemes.end() ||
+                                    (!isForAll && (scheme == "ftp" || scheme == "ftps")));
+}
+
+/// What a server says of its files it says behind the log-in.
+bool TellsOfAcceptance(const TransferResult& result)
+{
+    return result.IsDone() || result.text == fileNotOnServerText || result.text == fileNotTakenText;
 }
 
 } // namespace
@@ -167,6 +186,8 @@ bool ServerAccess::HasPlace() const
 
 void ServerAccess::TellAccepted()
 {
+    if (IsAnswerProved(account->url, GetLogin())) // before others come, who need what is stored then
+        TellTransferHost([url = account->url](ITransferHost& host) { host.LoginAccepted(url); });
     if (const std::shared_ptr<ServerVisit> present = visit.lock())
         present->TellAccepted(GetLogin());
 }
@@ -189,6 +210,8 @@ TransferResult ServerAccess::TryWithLogin(const Attempt& attempt, const TellStag
         } else if (result.kind != TransferResult::LoginRefused) {
             if (result.kind == TransferResult::ServerBusy)
                 place->TellFull();
+            else if (TellsOfAcceptance(result))
+                TellAccepted();
             else if (!IsCancelled())
                 place->TellAccepted(GetLogin());
             return result.kind == TransferResult::Failed && IsCancelled() ? TransferResult::Cancelled

@@ -43,13 +43,14 @@ protected:
     std::optional<UserPassword> Ask(const URL& url)
     {
         refused.push_back(url.password);
-        return answer;
+        return refused.size() > answerCount ? std::nullopt : answer;
     }
 
     TestProgram program{1};
     FileServers servers{program.home / "server"};
     const std::string server = servers.MakeAccount("ftp", "")->url.GetServerAddress();
     std::optional<UserPassword> answer;
+    size_t answerCount = 100;         ///< then the user declines
     std::vector<std::string> refused; ///< the password that each question has shown
     TransferHost host{{[this](const URL& url) { return Ask(url); }, {}, {}, {}}};
 };
@@ -78,6 +79,20 @@ TEST_F(RealTransfers, AnAnswerThatIsNotSavedServesForThisRun)
     answer.reset();
     EXPECT_EQ(Fetch({"c"}), "UnAuthorised ");
     EXPECT_EQ(refused.size(), 2u);
+}
+
+TEST_F(RealTransfers, AMistypedPasswordIsForgotten)
+{
+    for (const bool isToBeSaved : {true, false}) {
+        App().preferences->saveUsernamePassword = isToBeSaved;
+        refused.clear();
+        answer = {"anna", "rde"};
+        answerCount = 1;
+        EXPECT_EQ(Fetch({"a"}), "UnAuthorised ");
+        EXPECT_EQ(Fetch({"b"}), "UnAuthorised ");
+        EXPECT_THAT(refused, testing::ElementsAre("", "rde", "")) << "the third question begins anew";
+        EXPECT_TRUE(App().credentials.passwords.GetEntries().empty());
+    }
 }
 
 TEST_F(RealTransfers, StoredLogInsAreTriedOnceEachBeforeTheQuestion)

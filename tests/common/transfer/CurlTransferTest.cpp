@@ -91,6 +91,8 @@ TEST_P(Protocol, ARefusedLogInIsAskedAboutAndTheSameTransferGoesOn)
     EXPECT_TRUE(Read("here/copy.mov") == film);
     EXPECT_EQ(End(Download(account, "third.mov")), "Finished");
     EXPECT_EQ(questions, 2) << "a password that was replaced is not sent again";
+    EXPECT_THAT(accepted, testing::ElementsAre(UserPassword{"anna", "red"}))
+        << "only this one is worth keeping";
 
     account->url.password = "another";
     EXPECT_EQ(End(Download(account, "declined.mov")), "UnAuthorised");
@@ -364,6 +366,26 @@ TEST_F(Transfer, AWrongPasswordIsSentOnceAndItsAnswerServesAll)
         EXPECT_EQ(questions, 1 + test.mistyped.size());
         EXPECT_EQ(countRefusals() - before, test.refusals);
     }
+}
+
+/// A web server may have the film for everybody, so it is asked before the user is.
+TEST_F(Transfer, NoWebServerHearsANameWithoutAPassword)
+{
+    home.Put("server/film.mov", film);
+    home.Put("server/open/film.mov", film);
+    const auto download = [&](const std::string& path, const std::string& name) {
+        const Account account = servers.MakeAccount("http", path);
+        account->url.password.clear();
+        return Download(account, name);
+    };
+    EXPECT_EQ(End(download("open/film.mov", "public.mov")), "Finished");
+    std::vector<Stream> streams;
+    for (const char* name : {"1", "2", "3", "4", "5", "6"})
+        streams.push_back(download("film.mov", name));
+    for (const Stream& stream : streams)
+        EXPECT_EQ(End(stream), "UnAuthorised");
+    EXPECT_EQ(questions, 1);
+    EXPECT_THAT(TestHome::Slurp(servers["logs"] + "/nginx.log"), Not(HasSubstr("anna")));
 }
 
 TEST_F(Transfer, FilesWaitWhileTheServerTakesNoFurtherConnection)

@@ -116,6 +116,7 @@ protected:
         answers.pop_front();
         return true;
     }
+    void LoginAccepted(const URL& url) override { accepted.push_back({url.user, url.password}); }
     void StreamStatusChanged(std::weak_ptr<IDataStream> stream) override
     {
         lastReported = stream.lock()->GetStatus();
@@ -140,6 +141,7 @@ protected:
     std::deque<UserPassword> answers; ///< when they are used up the user declines
     std::function<void()> whileAsked;
     int questions = 0;
+    std::vector<UserPassword> accepted; ///< of the answers
     int progressReports = 0;
     Status lastReported = Status::NotStartedYet;
     std::vector<std::string> told;

@@ -140,6 +140,7 @@ protected:
         account.url.password = askPassword();
         return true;
     }
+    void LoginAccepted(const URL&) override {}
     void StreamStatusChanged(std::weak_ptr<IDataStream> stream) override { signals.DataStreamStatus(stream); }
     void DataTransferred(std::weak_ptr<IDataStream> stream) override { signals.DataTransferred(stream); }
     void BrowserStatusChanged(std::shared_ptr<IRemoteBrowser> browser) override
