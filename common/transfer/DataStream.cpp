@@ -226,9 +226,7 @@ TransferResult DataStream::Transfer()
 {
     if (GetFileCount() > 1 && !dynamic_cast<const FASPAccount*>(access->account.get()))
         return TransferResult::Failure("This kind of transfer carries only one file");
-    sources.clear();
-    for (unsigned file = 0; IsSend() && file < GetFileCount(); ++file)
-        sources.emplace_back(GetEntry(file).localPath);
+    NoteSources();
     if (IsSend() && UsesCipher(*access) && !access->account->HoldsPlainMedia())
         if (TransferResult result = EncipherUploads(); !result.IsDone())
             return result;
@@ -241,6 +239,17 @@ TransferResult DataStream::Transfer()
     for (const File& file : GetOpenFiles())
         result = CheckSource(file.index, result);
     return result;
+}
+
+/// A transfer that has waited for its server may find another version of the film than the time before.
+void DataStream::NoteSources()
+{
+    sources.resize(IsSend() ? GetFileCount() : 0);
+    for (unsigned file = 0; file < sources.size(); ++file) {
+        const FileVersion now(GetEntry(file).localPath);
+        if (std::exchange(sources[file], now) != now)
+            RemoveEncipheredCopy(file);
+    }
 }
 
 TransferResult DataStream::CheckSource(unsigned file, const TransferResult& result) const
@@ -267,11 +276,19 @@ TransferResult DataStream::EncipherUploads()
     return TransferResult::Done;
 }
 
+void DataStream::RemoveEncipheredCopy(unsigned file)
+{
+    std::unique_lock lock(mutex);
+    const std::string copy = std::exchange(entries.at(file).encipheredCopy, {});
+    lock.unlock();
+    if (!copy.empty())
+        std::remove(copy.c_str());
+}
+
 void DataStream::RemoveEncipheredCopies()
 {
     for (unsigned file = 0; file < GetFileCount(); ++file)
-        if (const std::string copy = GetEntry(file).encipheredCopy; !copy.empty())
-            std::remove(copy.c_str());
+        RemoveEncipheredCopy(file);
 }
 
 void DataStream::End(const TransferResult& result)
@@ -402,8 +419,7 @@ void DataStream::SetProgress(unsigned file, uint64_t done, uint64_t total)
 
 void DataStream::EndFile(unsigned file, const TransferResult& result)
 {
-    if (const std::string copy = GetEntry(file).encipheredCopy; !copy.empty())
-        std::remove(copy.c_str());
+    RemoveEncipheredCopy(file);
     const TransferResult checked = CheckSource(file, result);
     std::unique_lock lock(mutex);
     EndEntry(entries.at(file), checked);

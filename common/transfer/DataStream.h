@@ -83,11 +83,13 @@ private:
     // The job
     bool Run(); ///< false: the server has no place for it yet
     TransferResult Transfer();
+    void NoteSources();
     TransferResult EncipherUploads();
     /// A film that is rendered again while it goes up arrives half old, half new: that is a failure.
     TransferResult CheckSource(unsigned file, const TransferResult& result) const;
     bool WaitForPlace();
     void End(const TransferResult& result);
+    void RemoveEncipheredCopy(unsigned file);
     void RemoveEncipheredCopies();
 
     Entry GetEntry(unsigned file) const; ///< an empty one for an unknown index

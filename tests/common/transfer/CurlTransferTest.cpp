@@ -476,6 +476,28 @@ TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItGoesUpHasNotArrived)
     EXPECT_EQ(End(upload), "Error: The file has changed meanwhile, please upload it again");
 }
 
+TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItWaitsIsEncipheredAnew)
+{
+    const Account account = servers.MakeAccount("narrow", "slow/film.mov");
+    PutEndless("server/slow/film.mov");
+    const std::vector<Stream> others = {Download(account, "1"), Download(account, "2")};
+    for (const Stream& other : others)
+        ASSERT_TRUE(Reaches(other, Status::Transferring));
+    home.Put("here/film.mov", film);
+    const Account enciphering = servers.MakeAccount("narrow", "film.mov");
+    enciphering->encryptFiles = true;
+    const Stream stream = Upload(enciphering);
+    ASSERT_TRUE(Until([&] { return CountFiles("temp") == 1 && stream->GetStatus() == Status::Waiting; }));
+
+    const std::string next = MakeFilm(film.size(), 2);
+    home.Put("here/film.mov", next);
+    for (const Stream& other : others)
+        other->Cancel();
+    EXPECT_EQ(End(stream), "Finished");
+    EXPECT_TRUE(Read("server/film.mov") == Enciphered(next));
+    EXPECT_EQ(CountFiles("temp"), 0u);
+}
+
 TEST_F(Transfer, AFullDiskIsAnError)
 {
     home.Put("server/film.mov", film);
