@@ -163,7 +163,6 @@ static bool HasNotBeenCalledBack(const CurlHandle::Result& result)
            (result.code != CURLE_OK && result.status == noDataConnection);
 }
 
-/// Of this user, of everybody, or of all behind one address: many a server allows two connections.
 bool CurlConnection::IsServerFull(const Result& result) const
 {
     if (result.code == CURLE_OK || IsHttp())

@@ -27,6 +27,10 @@ public:
     /// What the end of a request means for the user.
     TransferResult Judge(const Result& result) const;
 
+    /// The server takes no further connection for now: of this user, of everybody, or of all behind one
+    /// address. Many allow two.
+    bool IsServerFull(const Result& result) const;
+
     /// A request to a web service: a POST of `body`, or a GET when that is null. A good answer that is no
     /// JSON is a failure.
     TransferResult CallService(const std::string& address, const JSONValue& body, JSONValue& answer);
@@ -39,7 +43,6 @@ private:
     void PrepareSftp(URL& url);
     void PrepareHttp();
     void SkipCertificateChecks();
-    bool IsServerFull(const Result& result) const;
 
     static int OnLog(CURL*, curl_infotype kind, char* text, size_t length, void* self);
     static size_t OnReply(char* text, size_t, size_t length, void* self);

@@ -7,6 +7,7 @@
 #include "common/transfer/CurlConnection.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "common/transfer/PartFile.h"
+#include "common/transfer/RemoteListing.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -153,9 +154,9 @@ private:
 class Upload
 {
 public:
-    Upload(TransferControl& control, CurlConnection& connection)
+    Upload(TransferControl& control, CurlConnection& connection, uint64_t limit)
         : control(control), connection(connection), file(control.GetOpenFiles().at(0)), reader(file.path),
-          size(static_cast<uint64_t>(reader.GetSize()))
+          size(std::min(static_cast<uint64_t>(reader.GetSize()), limit))
     {
         connection.Set(CURLOPT_UPLOAD, 1L);
         // With TLS 1.3 libcurl closes the data connection before it has read what the server still says
@@ -178,8 +179,9 @@ public:
         if (!reader.IsOpen() || !reader.Seek(0))
             return TransferResult::Failure(fileNotReadText);
         position = 0;
+        hasBegun = false;
         control.SetProgress(file.index, 0, size);
-        AwaitConfirmation(false);
+        AwaitConfirmation(size == 0);
         const CurlHandle::Result result = connection.Perform();
         if (isCutShort)
             return TransferResult::Failure(fileNotReadText);
@@ -193,7 +195,7 @@ public:
         const bool isRefused = connection.IsHttp() && result.status >= 400;
         const bool isHungUp = judged.kind == TransferResult::ServerBusy || // takes us for idle
                               (judged.kind == TransferResult::Failed && hasBroken && !isRefused);
-        if ((judged.IsDone() && position < size) || (isHungUp && position > 0))
+        if ((judged.IsDone() && position < size) || (isHungUp && hasBegun))
             return TransferResult::Failure(connectionLostText);
         return judged;
     }
@@ -202,6 +204,7 @@ private:
     static size_t OnRead(char* buffer, size_t, size_t room, void* self)
     {
         Upload& upload = *static_cast<Upload*>(self);
+        upload.hasBegun = true;
         if (!upload.control.WaitWhilePaused())
             return CURL_READFUNC_ABORT;
         const size_t wanted = std::min<uint64_t>(room, upload.size - upload.position);
@@ -241,6 +244,7 @@ private:
     FileReader reader;
     const uint64_t size;
     uint64_t position = 0;
+    bool hasBegun = false; ///< the server takes the file
     bool isCutShort = false;
 };
 
@@ -248,8 +252,13 @@ private:
 
 TransferResult UploadFile(TransferControl& control, CurlConnection& connection)
 {
-    Upload upload(control, connection);
+    Upload upload(control, connection, UINT64_MAX);
     return RepeatAfterPauses(control, [&] { return upload.Run(); });
+}
+
+TransferResult UploadEmptyFile(TransferControl& control, CurlConnection& connection)
+{
+    return Upload(control, connection, 0).Run();
 }
 
 TransferResult DownloadFile(TransferControl& control, CurlConnection& connection)
@@ -265,7 +274,7 @@ bool SettleUploadName(TransferControl& control)
         control.ChangeAccount([name = control.GetOpenFiles().at(0).name](
                                   FileTransferAccount& account) { account.url.fileName = name; },
                               TransferControl::Announce::No);
-    return url.fileName.find('/') == std::string::npos && url.fileName != "." && url.fileName != "..";
+    return IsPlainRemoteName(url.fileName);
 }
 
 TransferResult SendByCurl(TransferControl& control)

@@ -252,13 +252,6 @@ void DataStream::NoteSources()
     }
 }
 
-TransferResult DataStream::CheckSource(unsigned file, const TransferResult& result) const
-{
-    const bool hasChanged =
-        IsSend() && result.IsDone() && FileVersion(GetEntry(file).localPath) != sources.at(file);
-    return hasChanged ? TransferResult::Failure(fileChangedText) : result;
-}
-
 TransferResult DataStream::EncipherUploads()
 {
     for (const File& file : GetOpenFiles()) {
@@ -344,7 +337,7 @@ std::vector<TransferControl::File> DataStream::GetOpenFiles() const
         if (!HasEnded(entry.status))
             files.push_back({index, GetFileNameFromPath(entry.localPath),
                              entry.encipheredCopy.empty() ? entry.localPath : entry.encipheredCopy,
-                             entry.remotePath});
+                             entry.localPath, entry.remotePath});
     }
     return files;
 }
@@ -382,6 +375,13 @@ bool DataStream::Wait(std::chrono::milliseconds time)
         changed.wait_for(lock, std::min<std::chrono::microseconds>(deadline.Left(), lookAgain));
     }
     return false;
+}
+
+TransferResult DataStream::CheckSource(unsigned file, const TransferResult& result) const
+{
+    const bool hasChanged =
+        IsSend() && result.IsDone() && FileVersion(GetEntry(file).localPath) != sources.at(file);
+    return hasChanged ? TransferResult::Failure(fileChangedText) : result;
 }
 
 void DataStream::SetStage(Status status)

@@ -72,6 +72,7 @@ private:
     bool TakePause() override { return wasPaused.exchange(false); }
     bool WaitWhilePaused() override;
     bool Wait(std::chrono::milliseconds time) override;
+    TransferResult CheckSource(unsigned file, const TransferResult& result) const override;
     void SetStage(DataStreamStatus status) override;
     void SetProgress(unsigned file, uint64_t done, uint64_t total) override;
     void EndFile(unsigned file, const TransferResult& result) override;
@@ -85,8 +86,6 @@ private:
     TransferResult Transfer();
     void NoteSources();
     TransferResult EncipherUploads();
-    /// A film that is rendered again while it goes up arrives half old, half new: that is a failure.
-    TransferResult CheckSource(unsigned file, const TransferResult& result) const;
     bool WaitForPlace();
     void End(const TransferResult& result);
     void RemoveEncipheredCopy(unsigned file);

@@ -4,6 +4,7 @@
 #include "common/foundations/Text.h"
 #include "common/transfer/CurlConnection.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/RemoteFolder.h"
 #include "common/transfer/RemoteListing.h"
 
 #include <algorithm>
@@ -53,33 +54,14 @@ TransferResult ListFolder(const ServerAccess& access, std::vector<RemoteFileEntr
                                           : connection.Judge(result);
 }
 
-/// Commands are sent before any folder is entered, so they need the whole path: for FTP from the log-in
-/// folder, for SFTP from the root.
-std::string MakeDeleteCommand(const CurlConnection& connection, std::string path)
-{
-    if (!connection.IsSftp())
-        return (path.starts_with("/ ") ? "DELE ./" : "DELE ") + path.substr(1);
-    ReplaceAll(path, "\\", "\\\\");
-    ReplaceAll(path, "\"", "\\\"");
-    return "rm \"" + path + "\"";
-}
-
 TransferResult DeleteFromFolder(const ServerAccess& access, const std::vector<std::string>& names)
 {
-    URL root = GetFolderUrl(access);
-    const std::string folder = std::exchange(root.directory, "/");
     CurlConnection connection(access);
-    connection.OpenAccountUrl(root);
-    connection.Set(CURLOPT_NOBODY, 1L);
-
+    const RemoteFolder folder(connection, GetFolderUrl(access));
     std::string staying;
     for (const std::string& name : names) {
-        if (IsPlainRemoteName(name) && !HasControlCharacter(folder)) {
-            std::string command = MakeDeleteCommand(connection, folder + name);
-            curl_slist commands = {command.data(), nullptr};
-            connection.Set(CURLOPT_QUOTE, &commands);
-            const CurlHandle::Result result = connection.Perform();
-            connection.Set(CURLOPT_QUOTE, static_cast<curl_slist*>(nullptr));
+        if (IsPlainRemoteName(name)) {
+            const CurlHandle::Result result = folder.Delete(name);
             if (result.code == CURLE_OK)
                 continue;
             if (result.code != CURLE_QUOTE_ERROR)

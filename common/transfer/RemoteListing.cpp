@@ -10,6 +10,12 @@
 namespace
 {
 
+bool HasControlCharacter(std::string_view text)
+{
+    return std::ranges::any_of(text,
+                               [](unsigned char character) { return character < 32 || character == 127; });
+}
+
 void AddEntry(std::vector<RemoteFileEntry>& entries, RemoteFileEntry entry, std::string_view name)
 {
     entry.name = ToValidUtf8(name);
@@ -47,12 +53,6 @@ int64_t ParseLongTime(const std::string& month, const std::string& day, const st
 }
 
 } // namespace
-
-bool HasControlCharacter(std::string_view text)
-{
-    return std::ranges::any_of(text,
-                               [](unsigned char character) { return character < 32 || character == 127; });
-}
 
 bool IsPlainRemoteName(std::string_view name)
 {

@@ -16,4 +16,3 @@ std::vector<RemoteFileEntry> ParseLongListing(std::string_view text, time_t now)
 
 /// The name of one entry of a folder, which can be put into a path or a command as it is.
 bool IsPlainRemoteName(std::string_view name);
-bool HasControlCharacter(std::string_view text);

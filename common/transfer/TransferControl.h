@@ -19,6 +19,7 @@ public:
         unsigned index = 0;
         std::string name;
         std::string path; ///< what is read, perhaps an enciphered copy, or where the download has to end up
+        std::string film; ///< of an upload, the user's own file
         std::string remotePath;
     };
 
@@ -32,6 +33,10 @@ public:
     /// Both return false as soon as the transfer is cancelled.
     virtual bool WaitWhilePaused() = 0;
     virtual bool Wait(std::chrono::milliseconds time) = 0;
+
+    /// `result`, or a failure: a film that was rendered again while it went up has arrived half old, half
+    /// new.
+    virtual TransferResult CheckSource(unsigned file, const TransferResult& result) const = 0;
 
     virtual void SetStage(DataStreamStatus status) = 0; ///< of all open files
     /// Turns Connecting into Transferring. `total` is 0 while it is not known.

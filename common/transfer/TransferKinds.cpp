@@ -6,6 +6,7 @@
 #include "common/transfer/DataStream.h"
 #include "common/transfer/FaspexTransfer.h"
 #include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/PartUpload.h"
 #include "common/transfer/RemoteBrowser.h"
 #include "common/transfer/S3Transfer.h"
 #include "common/transfer/SafeStreamTransfer.h"
@@ -28,9 +29,9 @@ struct TransferKind {
 
 constexpr TransferKind unknownKind = {"", Refuse, Refuse, false};
 constexpr TransferKind transferKinds[] = {
-    {"ftp", SendByCurl, ReceiveByCurl, true},
-    {"ftps", SendByCurl, ReceiveByCurl, true},
-    {"sftp", SendByCurl, ReceiveByCurl, true},
+    {"ftp", SendAsPart, ReceiveByCurl, true},
+    {"ftps", SendAsPart, ReceiveByCurl, true},
+    {"sftp", SendAsPart, ReceiveByCurl, true},
     {"http", SendByCurl, ReceiveByCurl, false},
     {"https", SendByCurl, ReceiveByCurl, false},
     {"s3", SendToS3, ReceiveFromS3, false},

@@ -121,4 +121,16 @@ TEST_F(RealTransfers, QuittingCancelsThemAndLeavesNoPart)
     EXPECT_FALSE(FileExists(program.home / "downloads/long.part"));
 }
 
+TEST_F(RealTransfers, QuittingLeavesNoPartOnTheServer)
+{
+    program.home.Put("long", "");
+    std::filesystem::resize_file(program.home / "long", 1 << 30);
+    const std::shared_ptr<IDataStream> stream = MakeSendDataStream(servers.MakeAccount("sftp", "slow/long"));
+    stream->AddFile(program.home / "long");
+    stream->Start();
+    ASSERT_TRUE(TestProgram::WaitFor([&] { return stream->GetTransferredBytes() > 0; }));
+    program.session.Quit();
+    EXPECT_TRUE(ListDirectory(program.home / "server/slow").empty());
+}
+
 } // namespace

@@ -38,6 +38,7 @@ TEST_P(Protocol, AFileGoesUpIntoANewFolderAndComesDownAgain)
         home.Put("here/film.mov", content);
         EXPECT_EQ(End(Upload(account)), "Finished");
         EXPECT_TRUE(Read("server/" + path) == content);
+        EXPECT_EQ(CountFiles("server/new folder/50%"), 1u);
 
         const Stream stream = Download(account);
         EXPECT_EQ(End(stream), "Finished");
@@ -436,13 +437,15 @@ TEST_F(Transfer, AServerThatHangsUpBehindTheFileIsNotTakenForAFullOne)
             {"STOR", "150 Go on\r\n421 Timeout"},
             {"RETR", "150 Go on\r\n421 Timeout"},
             {"", "200 Yes"}};
+        bool isTried = false; // with an empty file
         LocalServer server([&](LocalServer::Peer& peer) {
             peer.Write("220 Hello\r\n");
-            for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();)
-                peer.Write(std::ranges::find_if(
-                               replies, [&](const auto& reply) { return line.starts_with(reply.first); })
-                               ->second +
-                           "\r\n");
+            for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+                const bool isTrial = line.starts_with("STOR") && !std::exchange(isTried, true);
+                const auto answersLine = [&](const auto& reply) { return line.starts_with(reply.first); };
+                peer.Write(isTrial ? "150 Go on\r\n226 Done\r\n"
+                                   : std::ranges::find_if(replies, answersLine)->second + "\r\n");
+            }
         });
         const Account account =
             CreateAccountForURL(URL("ftp://anna:red@localhost:" + std::to_string(server.GetPort()) + "/x"));
@@ -467,6 +470,7 @@ TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)
 
 TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItGoesUpHasNotArrived)
 {
+    home.Put("server/slow/film.mov", film);
     home.Put("here/film.mov", MakeFilm(3'000'000));
     const Stream upload = Upload(servers.MakeAccount("ftp", "slow/film.mov"));
     ASSERT_TRUE(Reaches(upload, Status::Transferring));
@@ -474,6 +478,7 @@ TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItGoesUpHasNotArrived)
     home.Put("here/film.mov", MakeFilm(4'000'000, 2));
     upload->Resume();
     EXPECT_EQ(End(upload), "Error: The file has changed meanwhile, please upload it again");
+    EXPECT_TRUE(Read("server/slow/film.mov") == film) << "half of each version takes nobody's place";
 }
 
 TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItWaitsIsEncipheredAnew)

@@ -66,12 +66,10 @@ TEST_F(LateConfirmation, Http)
 
 TEST_F(LateConfirmation, Ftp)
 {
-    LocalServer data([this](LocalServer::Peer& peer) {
-        peer.WaitForEnd();
-        isReceived = true;
-    });
+    LocalServer data([this](LocalServer::Peer& peer) { isReceived = peer.ReadUntil("film") == "film"; });
     LocalServer server([&](LocalServer::Peer& peer) {
         peer.Write("220 Films\r\n");
+        int files = 0; // an empty one comes before the film
         for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
             if (line.starts_with("EPSV")) {
                 secondsAhead = 40; // it has been slow from the beginning
@@ -79,7 +77,8 @@ TEST_F(LateConfirmation, Ftp)
                 peer.Write(FormatText("229 Here (|||%d|)\r\n", data.GetPort()));
             } else if (line.starts_with("STOR")) {
                 peer.Write("150 Go on\r\n");
-                isConfirmed.wait(false);
+                if (++files > 1)
+                    isConfirmed.wait(false);
                 peer.Write("226 Copied\r\n");
             } else {
                 peer.Write(line.starts_with("PWD") ? "257 \"/\"\r\n" : "230 Yes\r\n");

@@ -1,0 +1,168 @@
+#include "common/transfer/PartUpload.h"
+
+#include "common/foundations/Deadline.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/Guarded.h"
+#include "common/foundations/Text.h"
+#include "common/transfer/CurlConnection.h"
+#include "common/transfer/CurlTransfer.h"
+#include "common/transfer/FileTransferAccount.h"
+#include "common/transfer/RemoteFolder.h"
+
+#include <algorithm>
+#include <array>
+#include <climits>
+#include <filesystem>
+#include <set>
+#include <thread>
+#include <unistd.h>
+
+namespace
+{
+
+/// The addresses of the parts that are going up now.
+Guarded<std::set<std::string>>& GetOpenParts()
+{
+    static auto& parts = *new Guarded<std::set<std::string>>;
+    return parts;
+}
+
+/// The same for all uploads of this user on this computer.
+std::string GetUploaderMark()
+{
+    std::array<char, HOST_NAME_MAX + 1> computer{};
+    gethostname(computer.data(), computer.size() - 1);
+    return HashHex(HashKind::Sha1, std::to_string(getuid()) + computer.data()).substr(0, 8);
+}
+
+/// Nobody else has this one now, though two items may be the same film. But after a broken upload the next
+/// one gets the same again, so that no parts pile up on the server.
+URL TakePartPlace(const URL& target)
+{
+    constexpr size_t longestName = 200; // servers take 255 bytes
+    const std::string stem = CutToLength(target.fileName, longestName) + "." + GetUploaderMark();
+    URL part = target;
+    for (int number = 1;; ++number) {
+        part.fileName = stem + "-" + std::to_string(number) + ".part";
+        if (GetOpenParts()->insert(part.ToString()).second)
+            return part;
+    }
+}
+
+class PartUpload
+{
+public:
+    PartUpload(TransferControl& control, CurlConnection& connection);
+    ~PartUpload() { GetOpenParts()->erase(part.ToString()); }
+    PartUpload(const PartUpload&) = delete;
+    PartUpload& operator=(const PartUpload&) = delete;
+
+    TransferResult Run();
+
+private:
+    TransferResult Replace();
+    bool IsFilmThereAlready() const;
+    bool CanBeRenamed() const;
+    TransferResult PutInPlace() const;
+    void RemovePart() const;
+
+    TransferControl& control;
+    CurlConnection& connection;
+    const TransferControl::File file;
+    const URL target;
+    const URL part;           ///< where it lies until it is whole
+    const std::string former; ///< a name for what it replaces
+    const RemoteFolder folder;
+};
+
+PartUpload::PartUpload(TransferControl& control, CurlConnection& connection)
+    : control(control), connection(connection), file(control.GetOpenFiles().at(0)),
+      target(control.Access().account->url), part(TakePartPlace(target)), former(part.fileName + ".old"),
+      folder(connection, target)
+{
+}
+
+TransferResult PartUpload::Run()
+{
+    connection.OpenAccountUrl(part);
+    TransferResult result = UploadEmptyFile(control, connection);
+    if (!result.IsDone())
+        return result;
+    result = Replace();
+    if (!result.IsDone())
+        RemovePart();
+    return result;
+}
+
+/// The empty file shows what to do.
+TransferResult PartUpload::Replace()
+{
+    const bool isThereAlready = IsFilmThereAlready();
+    const bool canBeRenamed = !isThereAlready && CanBeRenamed();
+    folder.Delete(part.fileName); // some servers write into no file that is there
+    if (isThereAlready)
+        return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
+    connection.OpenAccountUrl(canBeRenamed ? part : target);
+    const TransferResult result = control.CheckSource(file.index, UploadFile(control, connection));
+    return canBeRenamed && result.IsDone() ? PutInPlace() : result;
+}
+
+/// Whoever sees the part beside the film looks into the server's folder.
+bool PartUpload::IsFilmThereAlready() const
+{
+    const auto isInFolderOf = [this](const std::string& film) {
+        const std::string place = GetParentDirectory(film);
+        std::error_code error;
+        return FileExists(JoinPath(place, part.fileName)) &&
+               std::filesystem::equivalent(JoinPath(place, target.fileName), film, error);
+    };
+    return isInFolderOf(file.film) || isInFolderOf(GetRealPath(file.film));
+}
+
+/// Some servers take files and allow nothing else.
+bool PartUpload::CanBeRenamed() const
+{
+    folder.Delete(former); // of an upload that was broken off in PutInPlace
+    return folder.Rename(part.fileName, former).code != CURLE_QUOTE_ERROR &&
+           folder.Rename(former, part.fileName).code != CURLE_QUOTE_ERROR;
+}
+
+TransferResult PartUpload::PutInPlace() const
+{
+    const CurlHandle::Result result = folder.Rename(part.fileName, target.fileName);
+    if (result.code != CURLE_QUOTE_ERROR) {
+        const TransferResult judged = connection.Judge(result);
+        const bool isBusy = judged.kind == TransferResult::ServerBusy; // else the whole film would go again
+        return isBusy ? TransferResult::Failure(connectionLostText) : judged;
+    }
+    // There is a film of this name, and the server does not replace it by itself. It must not be without one,
+    // even when the user cancels now.
+    connection.GiveUpWhen([] { return false; });
+    if (folder.Rename(target.fileName, former).code != CURLE_OK)
+        return TransferResult::Failure(fileNotTakenText);
+    const bool isDone = folder.Rename(part.fileName, target.fileName).code == CURLE_OK;
+    isDone ? folder.Delete(former) : folder.Rename(former, target.fileName);
+    return isDone ? TransferResult::Done : TransferResult::Failure(fileNotTakenText);
+}
+
+/// Also after the user has cancelled. A full server takes a moment to notice that the broken connection has
+/// gone.
+void PartUpload::RemovePart() const
+{
+    const Deadline end(std::chrono::seconds(5));
+    connection.GiveUpWhen([end] { return end.IsOver(); });
+    while (connection.IsServerFull(folder.Delete(part.fileName)) && !end.IsOver())
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+}
+
+} // namespace
+
+TransferResult SendAsPart(TransferControl& control)
+{
+    control.SetStage(DataStreamStatus::Connecting);
+    if (!SettleUploadName(control))
+        return TransferResult::Failure(unusableNameText);
+    CurlConnection connection(control.Access());
+    return PartUpload(control, connection).Run();
+}

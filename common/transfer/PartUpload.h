@@ -1,0 +1,8 @@
+#pragma once
+
+#include "common/transfer/TransferControl.h"
+
+/// The back-end for uploads to FTP and SFTP accounts. Until the film is whole it has another name there, so a
+/// broken upload leaves alone what was there before. That may be the very film that goes up: a studio's disk
+/// is often its file server, too.
+TransferResult SendAsPart(TransferControl& control);

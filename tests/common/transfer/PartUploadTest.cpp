@@ -1,0 +1,114 @@
+#include "common/foundations/FileVersion.h"
+#include "common/foundations/Text.h"
+#include "tests/common/transfer/TransferFixture.h"
+
+namespace
+{
+
+class PartUploads : public ServerFixture, public testing::WithParamInterface<const char*>
+{
+protected:
+    Account At(const std::string& path) const { return servers.MakeAccount(GetParam(), path); }
+    std::string Send(const std::string& film, const Account& account) const
+    {
+        const Stream stream = MakeSendDataStream(account);
+        stream->AddFile(home / film);
+        stream->Start();
+        return End(stream);
+    }
+};
+
+INSTANTIATE_TEST_SUITE_P(Each, PartUploads, testing::Values("ftp", "ftps", "sftp"),
+                         [](const auto& each) { return each.param; });
+
+/// The studio's disk is its file server, too.
+TEST_P(PartUploads, AFilmThatLiesThereAlreadyIsLeftAlone)
+{
+    for (const std::string folder : {"jobs", "letterbox"}) {
+        const std::string place = folder + "/film.mov", path = "server/" + place;
+        home.Put(path, film);
+        std::filesystem::remove(home / "here/film.mov");
+        std::filesystem::create_symlink(home / path, home / "here/film.mov");
+        const FileVersion before(home / path);
+        const Account account = At(place);
+        EXPECT_EQ(Send(path, account), "Finished");
+        EXPECT_EQ(Send("here/film.mov", account), "Finished");
+        account->encryptFiles = true;
+        EXPECT_EQ(Send(path, account), "Error: Encrypted, it would replace the film itself");
+        EXPECT_EQ(FileVersion(home / path), before) << folder;
+    }
+    EXPECT_EQ(CountFiles("server/jobs"), 1u);
+
+    EXPECT_EQ(Send("server/jobs/film.mov", At("jobs/film-2.mov")), "Finished");
+    EXPECT_TRUE(Read("server/jobs/film-2.mov") == film);
+}
+
+TEST_P(PartUploads, ABrokenOneLeavesTheFilmThatWasThere)
+{
+    home.Put("server/slow/film.mov", film);
+    PutEndless("here/film.mov");
+    for (const bool isCancelled : {true, false}) {
+        const Stream stream = Upload(At("slow/film.mov"));
+        ASSERT_TRUE(Reaches(stream, Status::Transferring));
+        EXPECT_TRUE(Read("server/slow/film.mov") == film) << "others can fetch it meanwhile";
+        if (isCancelled)
+            stream->Cancel();
+        else
+            servers.Ask("stop");
+        EXPECT_EQ(End(stream).substr(0, 5), isCancelled ? "Cance" : "Error");
+        EXPECT_TRUE(Read("server/slow/film.mov") == film);
+        EXPECT_EQ(CountFiles("server/slow"), isCancelled ? 1u : 2u) << "nobody could delete the second part";
+    }
+    servers.Ask("cut");
+    home.Put("here/film.mov", "new");
+    EXPECT_EQ(End(Upload(At("slow/film.mov"))), "Finished");
+    EXPECT_EQ(Read("server/slow/film.mov"), "new");
+    EXPECT_EQ(CountFiles("server/slow"), 1u) << "no parts pile up";
+}
+
+/// Items may share a film and its place on the server.
+TEST_P(PartUploads, TheSameFilmMayGoUpTwiceAtOnce)
+{
+    const std::string longer = MakeFilm(3'000'000);
+    home.Put("here/film.mov", longer);
+    const Stream first = Upload(At("slow/film.mov"));
+    ASSERT_TRUE(Reaches(first, Status::Transferring));
+    const Stream second = Upload(At("slow/film.mov"));
+    EXPECT_EQ(End(first), "Finished");
+    EXPECT_TRUE(Read("server/slow/film.mov") == longer);
+    EXPECT_EQ(End(second), "Finished");
+    EXPECT_TRUE(Read("server/slow/film.mov") == longer);
+    EXPECT_EQ(CountFiles("server/slow"), 1u);
+}
+
+TEST_P(PartUploads, AServerThatAllowsNoRenamingGetsTheFilmToo)
+{
+    for (const std::string& content : {film, std::string("new")}) {
+        home.Put("here/film.mov", content);
+        EXPECT_EQ(End(Upload(At("letterbox/film.mov"))), "Finished");
+        EXPECT_TRUE(Read("server/letterbox/film.mov") == content);
+    }
+    const auto logIns = std::ranges::count_if(
+        SplitString(TestHome::Slurp(servers["logs"] + "/output"), '\n'),
+        [](const std::string& line) { return line.ends_with("anna: Login successful."); });
+    EXPECT_EQ(logIns, 2) << "who leaves a full server meanwhile may not get in again";
+}
+
+using NarrowServer = ServerFixture;
+
+TEST_F(NarrowServer, CancelledUploadsLeaveNoPart)
+{
+    PutEndless("here/film.mov");
+    std::vector<Stream> streams;
+    for (const char* name : {"a.mov", "b.mov"}) {
+        streams.push_back(Upload(servers.MakeAccount("narrow", std::string("slow/") + name)));
+        ASSERT_TRUE(Reaches(streams.back(), Status::Transferring));
+    }
+    for (const Stream& stream : streams)
+        stream->Cancel();
+    for (const Stream& stream : streams)
+        EXPECT_EQ(End(stream), "Cancelled");
+    EXPECT_EQ(CountFiles("server/slow"), 0u);
+}
+
+} // namespace
