@@ -10,13 +10,7 @@ struct AddedFile {
     std::string path;
     MediaContent content;
     std::string decipheredHash; ///< of a download of an encrypted session: that of the media in it
-    std::string savedHash;      ///< the one that it had when its session was saved, if it comes from a file
-    std::vector<MediaContent>
-        formerContents;       ///< before it was rendered again, as far as the session file tells
-    std::string savedName;    ///< of its item then
-    bool isStandIn = false;   ///< it was only a proxy then
-    MediaContent acceptedFor; ///< if so, for that
-    int savedMovieIndex = -1;
+    MovieListEntry saved;       ///< its item, if it comes from a session file; it may be only a proxy of that
     MovieIndex fetchedFor = MovieIndex_Invalid; ///< this item has it already: only copies of others count
 };
 

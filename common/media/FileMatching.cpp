@@ -4,9 +4,7 @@
 #include "common/foundations/Files.h"
 #include "common/media/MediaOnDisk.h"
 #include "common/media/MediaSearch.h"
-#include "common/media/NewItem.h"
 #include "common/media/SameMedia.h"
-#include "common/session/AddMovieOptions.h"
 #include "common/session/OrderedMovieList.h"
 
 #include <algorithm>
@@ -30,8 +28,8 @@ std::vector<MovieListEntry> FileMatching::CollectAlikeItems(const std::string& h
 std::vector<MovieListEntry> FileMatching::CollectCandidates(const AddedFile& file) const
 {
     std::vector<MovieListEntry> items, waiting;
-    std::set<std::string> hashes = {file.savedHash, file.content.hash, file.decipheredHash};
-    for (const MediaContent& former : file.formerContents)
+    std::set<std::string> hashes = {file.saved.hash, file.content.hash, file.decipheredHash};
+    for (const MediaContent& former : file.saved.formerContents)
         hashes.insert(former.hash);
     for (const std::string& hash : hashes) {
         if (hash.empty())
@@ -77,12 +75,13 @@ std::vector<FileMatch::Candidate> FileMatching::DescribeCandidates(const AddedFi
 static MovieListEntry MakeItem(const AddedFile& file)
 {
     MovieListEntry item;
-    item.fileMovieIndex = file.savedMovieIndex;
+    item.fileMovieIndex = file.saved.fileMovieIndex;
     item.SetFullPath(file.path);
     item.copy = {file.content};
-    if (!file.savedName.empty())
-        item.fileName = file.savedName;
-    if (file.isStandIn) // its own content says nothing about the item
+    if (!file.saved.fileName.empty())
+        item.fileName = file.saved.fileName;
+    if (!file.saved.hash.empty() &&
+        !file.saved.HasSharedMedia()) // its own content says nothing about the item
         item.LoseFile();
     return item;
 }
@@ -103,11 +102,10 @@ static std::vector<MovieListEntry>::iterator FindItemAt(const AddedFile& file,
     return named == items.end() ? std::ranges::find_if(items, isThere) : named;
 }
 
-/// Unless it is known by its place.
 void FileMatching::ReadContentOf(AddedFile& file) const
 {
     std::vector<MovieListEntry> items = CollectCandidates(file);
-    if (!file.savedHash.empty() && FindItemAt(file, items) != items.end())
+    if (!file.saved.hash.empty() && FindItemAt(file, items) != items.end())
         return;
     if (file.content.hash.empty())
         file.content = ReadContent(file.path);
@@ -131,36 +129,6 @@ FileMatch FileMatching::ClassifyMovieToAdd(AddedFile file)
     return match;
 }
 
-FileMatch FileMatching::ClassifyMovieToAdd(const NewItem& read, const AddMovieOptions& options)
-{
-    return ClassifyMovieToAdd(DescribeFile(read, options));
-}
-
-AddedFile FileMatching::DescribeFile(const NewItem& read, const AddMovieOptions& options) const
-{
-    const bool isStandIn = !options.copy.hash.empty() && !options.copy.IsSameAs(options.GetContent());
-    const bool isSaved = isStandIn || options.savedMovieIndex != -1;
-    const bool isKnown = !isStandIn && !options.copy.hash.empty();
-    const bool isHere = !read.entry.fullPathFileName.empty(); // else the item only tells what was saved
-    AddedFile file{.path = read.path,
-                   .content = isHere ? MediaContent(read.entry.copy) : MediaContent(),
-                   .savedHash = options.hash,
-                   .formerContents = isKnown ? read.entry.formerContents : std::vector<MediaContent>(),
-                   .savedName = isSaved ? options.fileName : "",
-                   .isStandIn = isStandIn,
-                   .acceptedFor = options.copy.acceptedFor,
-                   .savedMovieIndex = options.savedMovieIndex};
-    ReadContentOf(file);
-    return file;
-}
-
-bool IsFormerOf(const MovieListEntry& item, const AddedFile& file)
-{
-    return std::ranges::any_of(
-        file.formerContents,
-        [present = item.GetContent()](const MediaContent& former) { return former.IsSameAs(present); });
-}
-
 /// Finds the first of the items that is the file.
 void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
 {
@@ -176,7 +144,7 @@ void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     const auto takesNewRendering = [&](const MovieListEntry& item) {
         return isNew && !isSequence && item.movieIndex != MovieIndex_Invalid &&
                !item.fullPathFileName.empty() && item.fileName == GetFileNameFromPath(file.path) &&
-               !IsFingerprintVague(item) && IsFormerOf(item, file);
+               !IsFingerprintVague(item) && file.saved.HadContent(item.GetContent());
     };
     for (MovieListEntry& item : items) {
         if (takesNewRendering(item))
@@ -210,7 +178,7 @@ void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
             continue;
         if (!isNumbered || !path.empty())
             return SetItem(match, FileMatch::Present, item);
-        item.copy = {file.content, file.acceptedFor};
+        item.copy = {file.content, file.saved.copy.acceptedFor};
         if (!search.Probe(item, file.path))
             return SetItem(match, FileMatch::Unreadable, item);
         match.found.back() = item;

@@ -245,7 +245,8 @@ void EndedTransfers::ReadNewDownload(const MovieListEntry& item)
     options.transferAccount = item.transferAccount;
     const auto read = [this, path, options] {
         NewItem film = ReadNewItem(ResolveMediaPath(path), options, controller.GetServices().probe);
-        film.match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(film, options);
+        film.match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(
+            {.path = film.path, .content = film.entry.copy});
         return film;
     };
     const auto take = [this, path, options, stream = item.transferStream](const NewItem& film) {

@@ -223,17 +223,19 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
     saved.ocioColourSpace = options.ocioColourSpace;
     if (isNamedByWhole && found)
         saved.GetFullHash();
-    NewItem item{saved.fullPathFileName, options.hash, std::move(saved), true, {}};
+    NewItem item{saved.fullPathFileName, options.hash, saved, true, {}};
+    item.match.file = {.path = saved.fullPathFileName, .content = saved.copy, .saved = saved};
     if (found)
-        item.match.file = locator.GetMatching().DescribeFile(item, options);
+        locator.GetMatching().ReadContentOf(item.match.file);
     return item;
 }
 
 NewItem ReadItem(const SessionFileContent::Item& item, SessionController& controller)
 {
     NewItem found = ReadNewItemUnlessSilent(item.path, item.options, controller.GetServices().probe);
+    found.match.file = {.path = found.path, .content = found.entry.copy, .saved = found.entry};
     if (!found.path.empty())
-        found.match.file = controller.GetLocator().GetMatching().DescribeFile(found, item.options);
+        controller.GetLocator().GetMatching().ReadContentOf(found.match.file);
     return found;
 }
 
@@ -447,7 +449,7 @@ void SessionFileOpening::TakeFirst(std::deque<Item>& queue)
         std::optional<NewItem> read;
         if (item.readAhead.valid()) {
             read = item.readAhead.get();
-            read->entry.fileMovieIndex = read->match.file.savedMovieIndex = item.options.savedMovieIndex;
+            read->entry.fileMovieIndex = read->match.file.saved.fileMovieIndex = item.options.savedMovieIndex;
             if (CompareFirst(queue, *read))
                 return;
         }

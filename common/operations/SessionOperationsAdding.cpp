@@ -117,6 +117,12 @@ Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& desc
     return {};
 }
 
+/// Of what a session file names, the session may know already which item it is.
+MovieListEntry GetSaved(const std::string& path, const AddMovieOptions& options)
+{
+    return options.hash.empty() ? MovieListEntry() : DescribeNewItem(path, options);
+}
+
 /// An item without a file is known by its content or by its address.
 Match FindDescribedItem(SessionController& controller, const std::string& path,
                         const AddMovieOptions& options)
@@ -186,7 +192,9 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         match = FindDescribedItem(controller, givenPath, options);
     } else {
         match =
-            readAhead ? readAhead->match : locator.GetMatching().ClassifyMovieToAdd({.path = path}, options);
+            readAhead
+                ? readAhead->match
+                : locator.GetMatching().ClassifyMovieToAdd({.path = path, .saved = GetSaved(path, options)});
         while (!Worker::IsCallerStopped() && !locator.TakeMatch(match))
             match = locator.GetMatching().ClassifyMovieToAdd(match.file);
     }
@@ -399,7 +407,8 @@ static bool ReadNewMedia(SessionController& controller, const std::string& path,
     };
     read = ReadUnlessSilent({path}, readItem, isStopped);
     if (read)
-        read->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(*read, {});
+        read->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(
+            {.path = read->path, .content = read->entry.copy});
     return read.has_value();
 }
 

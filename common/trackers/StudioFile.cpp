@@ -17,7 +17,8 @@ void ReadStudioFile(TrackerRequests& requests, const std::string& path, const Ad
         diskLane,
         [=, &controller](const TrackerRequests::Perform&) {
             *item = ReadNewItemUnlessSilent(path, options, controller.GetServices().probe);
-            item->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(*item, options);
+            item->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(
+                {.path = item->path, .content = item->entry.copy});
             return TrackerReply();
         },
         [item, done = std::move(done)](const TrackerReply&) { done(*item); });
