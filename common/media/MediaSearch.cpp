@@ -19,7 +19,7 @@
 #include <iterator>
 #include <utility>
 
-bool MediaSearch::Probe(MovieListEntry& item, const std::string& path) const
+static bool ProbeFile(MovieListEntry& item, const std::string& path, IMediaProbe& probe)
 {
     MediaInfo info;
     item.mediaKind = MediaKind_Unknown; // what is known is that of another file
@@ -27,6 +27,11 @@ bool MediaSearch::Probe(MovieListEntry& item, const std::string& path) const
         return false;
     item.fullPathFileName = path;
     return true;
+}
+
+bool MediaSearch::Probe(MovieListEntry& item, const std::string& path) const
+{
+    return ProbeFile(item, path, probe);
 }
 
 bool MediaSearch::HasAnnouncedShape(const MovieListEntry& item) const
@@ -261,21 +266,31 @@ static bool IsRenderedAgain(const MovieListEntry& item, const MediaContent& cont
     return !content.IsSameAs(item.copy) && !content.IsSameAs(item.GetContent());
 }
 
-std::optional<MovieListEntry> MediaSearch::FindAtItsPlace(const MovieListEntry& item,
-                                                          const MediaContent& content) const
+/// A disk is asked once for all that is wanted: a session may have thousands of films.
+MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) const
 {
-    const std::string& path = item.missingFilePath;
-    const bool isNew = IsRenderedAgain(item, content);
-    MovieListEntry file = item;
-    file.copy = {content, item.copy.acceptedFor};
-    if (isNew && !item.HasSharedMedia() && Preferences::GetInstance()->UseFileNameForSearching)
-        file.AcceptCopy(content);
-    if (isNew) // an image sequence may have more frames, most of them still to come
-        file.remoteInfo.totalFrames =
-            item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
-    if (!Probe(file, path) || (isNew && file.isCutOff)) // nobody knows yet what it will be
-        return {};
-    return file;
+    const auto read = [item, &probe = probe] {
+        const std::string& path = item.missingFilePath;
+        const MediaContent content = ReadMediaContent(path);
+        const bool isNew = IsRenderedAgain(item, content);
+        FileThere found{content, item};
+        MovieListEntry& file = *found.item;
+        file.copy = {content, item.copy.acceptedFor};
+        if (isNew && !item.HasSharedMedia() && Preferences::GetInstance()->UseFileNameForSearching)
+            file.AcceptCopy(content);
+        if (isNew) // an image sequence may have more frames, most of them still to come
+            file.remoteInfo.totalFrames =
+                item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
+        if (!ProbeFile(file, path, probe) || (isNew && file.isCutOff)) // nobody knows yet what it will be
+            found.item.reset();
+        return found;
+    };
+    return ReadUnlessSilent({item.missingFilePath}, read).value_or(FileThere());
+}
+
+std::optional<MovieListEntry> MediaSearch::FindAtItsPlace(const MovieListEntry& item) const
+{
+    return ReadAtItsPlace(item).item;
 }
 
 /// The one that the item had before its disk went away, or what was rendered again to its place. The user may
@@ -285,11 +300,10 @@ std::optional<MovieListEntry> MediaSearch::FindAtItsPlace(const MovieListEntry& 
 std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& item) const
 {
     const std::string& path = item.missingFilePath;
-    const MediaContent content = ReadContent(path);
-    if (content.hash.empty())
-        return {};
-    if (!IsRenderedAgain(item, content))
-        return FindAtItsPlace(item, content);
+    const FileThere file = ReadAtItsPlace(item);
+    const MediaContent& content = file.content;
+    if (content.hash.empty() || !IsRenderedAgain(item, content))
+        return file.item;
     if (std::optional<MovieListEntry> other = FindOtherOwner(item, path, content)) {
         const bool wasMoved = other->GetContent().IsSameAs(content) && other->GetLastPath() != path;
         other->LoseFile();
@@ -298,7 +312,7 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
     }
     const bool isUnknown = item.copy.hash.empty() && item.copy.acceptedFor.hash.empty();
     const bool mayBeTaken = !isUnknown && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
-    return mayBeTaken ? FindAtItsPlace(item, content) : std::nullopt;
+    return mayBeTaken ? file.item : std::nullopt;
 }
 
 std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
@@ -308,12 +322,11 @@ std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
     if (!item.searchForFile || isUntold)
         return {};
     std::vector<MovieListEntry> found;
-    const std::set<std::string> answering = SelectFoldersFor(item, folders);
-    if (answering.contains(GetParentDirectory(item.missingFilePath)))
+    if (!item.missingFilePath.empty())
         if (std::optional<MovieListEntry> file = FindFormerFile(item))
             found.push_back(*std::move(file));
     if (found.empty() || found.front().registrationSerial != item.registrationSerial)
-        if (std::optional<MovieListEntry> file = FindFile(item, answering))
+        if (std::optional<MovieListEntry> file = FindFile(item, SelectFoldersFor(item, folders)))
             found.push_back(*std::move(file));
     return found;
 }

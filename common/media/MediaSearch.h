@@ -28,10 +28,8 @@ public:
     std::vector<MovieListEntry> Find(const MovieListEntry& item, const std::set<std::string>& folders);
     /// Only the item itself.
     std::optional<MovieListEntry> FindOwn(const MovieListEntry& item, const std::set<std::string>& folders);
-    /// The item with what lies at its last place, whose content is known. Nothing when it cannot be played,
-    /// or is new and not whole.
-    std::optional<MovieListEntry> FindAtItsPlace(const MovieListEntry& item,
-                                                 const MediaContent& content) const;
+    /// The item with what lies at its last place. Nothing when it cannot be played, or is new and not whole.
+    std::optional<MovieListEntry> FindAtItsPlace(const MovieListEntry& item) const;
     std::set<std::string> GetUsualFolders() const; ///< where media was found or chosen before
     std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders);
 
@@ -62,6 +60,11 @@ public:
     FoldersHere foldersHere;
 
 private:
+    struct FileThere {
+        MediaContent content;
+        std::optional<MovieListEntry> item; ///< with that file
+    };
+    FileThere ReadAtItsPlace(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item,
                                            const std::set<std::string>& folders) const;

@@ -191,7 +191,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     if (answer == DifferentContent::OnlyForThisUser || !isAsBefore)
         return chosen;
     renderings.Expect(item.movieIndex, path);
-    return search.FindAtItsPlace(*FindItem(item.movieIndex), chosen.copy);
+    return search.FindAtItsPlace(*FindItem(item.movieIndex));
 }
 
 bool MediaLocator::AskUserForFile(MovieIndex movie)

@@ -89,7 +89,7 @@ void Renderings::Follow(MovieIndex movie)
         sought.copy = {}; // it will not do
         std::optional<MovieListEntry> found = search.FindOwn(sought, folders);
         if (!found) // but the film may have been rendered here, too
-            found = search.FindAtItsPlace(item, ReadContent(item.missingFilePath));
+            found = search.FindAtItsPlace(item);
         RunLater([=, this] {
             const std::shared_ptr<SessionController> open = session.lock();
             if (!open)

@@ -146,9 +146,8 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
         info = {mediaKind, width, height, totalFrames};
         return true;
     }
-    const auto isReadable = [path] { return IsReadable(path); };
-    if (path.empty() || (!IsRefFile() && (ToCharacters(path).size() > longestPath ||
-                                          !ReadUnlessSilent({path}, isReadable).value_or(false))))
+    const bool isFile = !IsRefFile();
+    if (path.empty() || (isFile && ToCharacters(path).size() > longestPath))
         return false;
 
     // A new item has no index yet, and two versions of a shot may begin alike. What is rendered again gets
@@ -157,8 +156,9 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
     const std::string numbers = FormatText("_%d_%d", registrationSerial, movieIndex.ToNumber());
     thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(content + numbers + ".png"));
     const bool playsAll = inFrame <= 0 && outFrame >= 0 && outFrame == totalFrames - 1;
-    const auto read = [path, probed = *this, &probe]() mutable {
-        return probe.Probe(path, probed) ? std::optional(std::move(probed)) : std::nullopt;
+    const auto read = [path, isFile, probed = *this, &probe]() mutable {
+        const bool isRead = (!isFile || IsReadable(path)) && probe.Probe(path, probed);
+        return isRead ? std::optional(std::move(probed)) : std::nullopt;
     };
     std::optional<MovieListEntry> probed = ReadUnlessSilent({path}, read).value_or(std::nullopt);
     if (!probed)
