@@ -370,6 +370,22 @@ TEST_F(Locating, FindsOtherVersionsByNameAndShape)
     EXPECT_EQ(Locate(0, {home / "1", home / "2", home / "3"}), home / "3/a");
 }
 
+TEST_F(Locating, ByShapeTheLastDeliveryCounts)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    for (const std::string newer : {"2026-12-30", "2026-12-31"}) {
+        for (const std::string day : {"2026-12-30", "2026-12-31"}) {
+            const std::string path = home.Put(day + "/a", "960 540 100 of " + day);
+            if (day != newer)
+                std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() -
+                                                           std::chrono::hours(24));
+        }
+        EXPECT_EQ(Locate(0, {home / "2026-12-30", home / "2026-12-31"}), home / (newer + "/a"));
+        Item(0).fullPathFileName.clear();
+        Item(0).copy = {};
+    }
+}
+
 /// An older delivery may lie beside the newer one, under what people take for the same name.
 TEST_F(Locating, ByShapeAFileDoesNotPassForTheOneBesideItWithTheExactName)
 {
