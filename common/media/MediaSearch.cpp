@@ -43,8 +43,7 @@ bool MediaSearch::HasAnnouncedShape(const MovieListEntry& item) const
            int64_t(item.width) * announced.height == int64_t(announced.width) * item.height;
 }
 
-// -- By the content
-// ------------------------------------------------------------------------------------------
+// -- By the content ----------------------------------------------------------------------------------------
 
 void MediaSearch::ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const
 {
@@ -113,8 +112,7 @@ std::vector<MovieListEntry> MediaSearch::CollectMissingItemsOf(const std::string
     return items;
 }
 
-// -- In the folders
-// ------------------------------------------------------------------------------------------
+// -- In the folders ----------------------------------------------------------------------------------------
 
 std::set<std::string> MediaSearch::GetUsualFolders() const
 {
@@ -229,8 +227,7 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
     return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
 }
 
-// -- At its place
-// --------------------------------------------------------------------------------------------
+// -- At its place ------------------------------------------------------------------------------------------
 
 std::optional<MovieListEntry> MediaSearch::FindOtherOwner(const MovieListEntry& item, const std::string& path,
                                                           const MediaContent& content) const

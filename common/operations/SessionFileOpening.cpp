@@ -239,6 +239,14 @@ NewItem ReadItem(const SessionFileContent::Item& item, SessionController& contro
     return found;
 }
 
+/// Last come those that have no place in the order yet.
+std::vector<MovieIndex> GetMovies(const OrderedMovieList& playList)
+{
+    std::vector<MovieIndex> movies = playList.GetPlayList();
+    std::ranges::copy(playList.GetUnorderedMovies(), std::back_inserter(movies));
+    return movies;
+}
+
 /// For so many milliseconds items are added before the window has its turn again.
 constexpr double stepTime = 20;
 /// So many between two requests for numbers.
@@ -616,8 +624,9 @@ bool SessionFileOpening::PlaceLateItems(std::vector<MovieIndex>& order)
     return order != before;
 }
 
-/// The film of an item may have been moved to the place of one that came before it.
-void SessionFileOpening::LocateMissing()
+/// A film may have been moved to the place of an item that came before its own. And what an item is compared
+/// with may have been rendered again since the file was saved.
+void SessionFileOpening::SettleItems()
 {
     if (!IsOver() || state.playList.HasPendingEntries())
         return;
@@ -625,16 +634,20 @@ void SessionFileOpening::LocateMissing()
     for (const int serial : std::exchange(missing, {}))
         movies.push_back(state.playList.FindMovieIndexBySerial(serial));
     controller.GetLocator().GetReturnedFiles().Take(movies);
+    for (const MovieIndex movie : GetMovies(state.playList)) {
+        const std::string name = state.playList.GetLockedEntry(movie)->linkedHash;
+        const MediaContent linked = state.playList.GetLinkedEntry(movie)->GetContent();
+        if (!linked.hash.empty() && name != linked.hash && name != linked.fullHash)
+            controller.GetOperations().LinkMovies(movie, state.playList.GetLinkedEntry(movie)->movieIndex);
+    }
 }
 
 void SessionFileOpening::NameSequences()
 {
     if (newSequences.empty())
         return;
-    std::vector<MovieIndex> movies = state.playList.GetPlayList();
-    std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(movies));
     std::map<int, MovieIndex> numbers;
-    for (const MovieIndex movie : movies)
+    for (const MovieIndex movie : GetMovies(state.playList))
         numbers[state.playList.GetLockedEntry(movie)->registrationSerial] = movie;
     const auto find = [&](int serial) {
         const auto found = numbers.find(serial);
@@ -661,8 +674,7 @@ void SessionFileOpening::SendOrder()
 {
     if (lateItems.empty())
         return;
-    std::vector<MovieIndex> order = state.playList.GetPlayList();
-    std::ranges::copy(state.playList.GetUnorderedMovies(), std::back_inserter(order));
+    std::vector<MovieIndex> order = GetMovies(state.playList);
     if (PlaceLateItems(order) && MayChangePlaylist(state))
         controller.GetSender().SendSetPlaylist(controller.GetSessionAddress(), order);
 }

@@ -42,7 +42,7 @@ public:
     void SendOrderSoon() { orderRequest.Request(); }
     /// New sequences have their numbers, and so have their films: they name them as the session does.
     void NameSequences();
-    void LocateMissing(); ///< once all have their numbers
+    void SettleItems(); ///< once all have their numbers
     /// As the file describes them: for a copy of the session that cannot wait until their media was read.
     std::vector<OrderedMovieList::PendingEntry> DescribeAwaited() const;
 

@@ -166,7 +166,7 @@ void SessionOperations::NumberOffline()
             for (const std::string& group : item.pendingGroupNames)
                 state.playList.ResolveGroupFileIndexes(group);
     opening->NameSequences();
-    opening->LocateMissing();
+    opening->SettleItems();
 }
 
 /// New items that come together join a group together, when it is the turn of the last of them.
@@ -222,7 +222,7 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
     }
     opening->NameSequences();
     opening->SendOrderSoon();
-    opening->LocateMissing();
+    opening->SettleItems();
     for (const auto& [account, movies] : groupedDownloads) {
         uint64_t totalBytes = 0;
         for (const MovieIndex movie : movies)

@@ -461,6 +461,24 @@ TEST_F(FilmsOfYesterday, BelongToTheirItemsWhereTheyWereMovedFromADiskThatIsAway
         EXPECT_EQ(items.GetEntry(MovieIndex::FromNumber(movie)).hash, hashes[movie]);
 }
 
+/// The links of session files name the former pictures, which the others may never have had.
+TEST_F(FilmsOfYesterday, AreComparedWithWhatWasRenderedOverNight)
+{
+    const std::string path = Render("b.mov", "640 480 100");
+    Save(Render("a.mov", "640 480 102")).linkedHash = ComputeFileFingerprint(path);
+    Save(path);
+    Render("b.mov", "640 480 168");
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    ASSERT_EQ(operations.OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    Number(2);
+    const auto link = std::ranges::find_if(Sent().rbegin(), Sent().rend(), [](const std::string& line) {
+        return line.starts_with("LINK_MOVIE;");
+    });
+    ASSERT_NE(link, Sent().rend());
+    EXPECT_EQ(*link, "LINK_MOVIE;0;16#" + ComputeFileFingerprint(path));
+}
+
 /// Participants upload over HTTP, too, and not only trackers offer their films there.
 TEST_F(FilmsOfYesterday, AreFollowedByWhatWasRenderedOverNightAlsoAfterAnUpload)
 {
