@@ -283,25 +283,28 @@ static bool IsLetter(const wxKeyEvent& event)
 /// Whoever types does not stop at once when a colleague plays, goes on to another frame or deletes the text
 /// box. The letters that still come must not play the film or move its in point, for everybody, and neither
 /// must the spaces between two sentences or the cursor keys that lead to a typing error. Whoever presses a
-/// cursor key a moment later, or Space or a letter again, has seen that nothing happens, and means it.
+/// cursor key a moment later, or Space or a letter again, has seen that nothing happens, and means it. So
+/// does whoever presses K, which stops the film, three times in a row: no word has that.
 bool TextKeyHook::IsRestOfText(const wxKeyEvent& event) const
 {
     if (!lastKey)
         return false;
     const int key = GetKey(event);
     const bool isAgain = key != 0 && key == lastKey->code; // what is written with AltGr has no code
+    if (key == 'K' && isAgain && lastKey->presses == 2)
+        return false;
     if (!IsLetter(event) && (key != WXK_SPACE || isAgain))
         return GetTime(event) - lastLetter <= shortPause;
     return GetTime(event) - lastKey->time <= (isAgain ? shortPause : lastKey->longestPause);
 }
 
 /// There is no text box that it could go into.
-void TextKeyHook::DropRestOfText(wxKeyEvent& event)
+void TextKeyHook::DropRestOfText(wxKeyEvent& event, Key pressed)
 {
-    const int key = GetKey(event);
     StopTyping();
-    if ((key != WXK_RETURN || event.AltDown()) && key != WXK_ESCAPE) // the author ends it
-        lastKey = {GetTime(event), key, shortPause};
+    pressed.longestPause = shortPause;
+    if ((pressed.code != WXK_RETURN || event.AltDown()) && pressed.code != WXK_ESCAPE) // the author ends it
+        lastKey = pressed;
     event.Skip(!IsTypedKey(event));
 }
 
@@ -327,12 +330,14 @@ void TextKeyHook::OnKey(wxKeyEvent& event)
     }
     if (IsLetter(event) || (isShown && event.IsKeyInCategory(WXK_CATEGORY_NAVIGATION)))
         lastLetter = GetTime(event);
+    const bool isAgain = lastKey && key == lastKey->code;
+    const bool isHeld = isAgain && GetTime(event) - lastKey->time < 100;
+    const Key pressed{GetTime(event), isShown ? 0 : key, isAgain ? lastKey->presses + 1 : 1};
     if (!picture.IsShown() || !controller->GetState()->FindDisplayEntry(textBoxId)) {
-        DropRestOfText(event);
+        DropRestOfText(event, pressed);
         return;
     }
-    const bool isHeld = lastKey && key == lastKey->code && GetTime(event) - lastKey->time < 100;
-    lastKey = {GetTime(event), isShown ? 0 : key};
+    lastKey = pressed;
     if (key == WXK_RETURN && event.AltDown()) {
         Type([](TextDisplayEntry& textBox) { textBox.TypeCharacter(U'\n'); });
     } else if (key == WXK_RETURN || key == WXK_ESCAPE) {

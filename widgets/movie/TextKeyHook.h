@@ -41,19 +41,20 @@ private:
     bool IsTextBoxShown() const;
     void Type(const Change& change);
     bool IsRestOfText(const wxKeyEvent& event) const;
-    void DropRestOfText(wxKeyEvent& event);
-
-    wxWindow& picture;
-    const std::shared_ptr<SessionController> controller;
-    static constexpr uint32_t shortPause = 1000; // ms
     struct Key {
         uint32_t time = 0; ///< when it was pressed
         int code = 0;      ///< 0: it was typed into a text that is shown
+        int presses = 1;   ///< in a row
         /// Until the text goes on with a letter: its author may think for a moment, or has the hand still at
         /// the mouse. Who presses a cursor key after the short one steps through the film.
         uint32_t longestPause = 5000;
     };
-    std::string textBoxId;      ///< empty: nothing is typed
-    std::optional<Key> lastKey; ///< of a text that its author has not ended
-    uint32_t lastLetter = 0;    ///< when it was typed, or its text box chosen
+    void DropRestOfText(wxKeyEvent& event, Key pressed);
+
+    wxWindow& picture;
+    const std::shared_ptr<SessionController> controller;
+    static constexpr uint32_t shortPause = 1000; // ms
+    std::string textBoxId;                       ///< empty: nothing is typed
+    std::optional<Key> lastKey;                  ///< of a text that its author has not ended
+    uint32_t lastLetter = 0;                     ///< when it was typed, or its text box chosen
 };

@@ -831,6 +831,22 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
     EXPECT_THAT(told, ElementsAre(StartsWith("LOOP_MODE"))) << "a mask, or another in point";
 }
 
+TEST_F(DrawingTest, WhoMayNotDrawStopsTheFilmWithKRightAfterTryingTo)
+{
+    controller->GetState()->isOwner = false;
+    controller->GetState()->drawingLocked = true;
+    communication.Say("ben", "STATE;1;0");
+    ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+    Drag({{100, 300}, {200, 300}, {300, 300}});
+    TakeLines();
+    uint32_t time = GetServerTime();
+    for (const int key : {'I', 'K', 'K', 'O', 'K', 'K'}) // a word may have two
+        SendKey(key, time += 200);
+    EXPECT_THAT(TakeLines(), testing::IsEmpty());
+    SendKey('K', time + 200);
+    EXPECT_THAT(TakeLines(), ElementsAre(StartsWith("STATE;0")));
+}
+
 /// It only gave the window the keyboard.
 TEST_F(DrawingTest, AfterAnUnsteadyClickTheShortcutsOfWhoMayNotDrawWork)
 {
