@@ -2,7 +2,9 @@
 
 #include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
+#include "widgets/controls/Theme.h"
 
+#include <wx/settings.h>
 #include <wx/utils.h>
 
 #include <gtk/gtk.h>
@@ -20,6 +22,25 @@ GtkTextView* GetView(const wxTextCtrl& control)
 GtkTextBuffer* GetBuffer(const wxTextCtrl& control)
 {
     return gtk_text_view_get_buffer(GetView(control));
+}
+
+/// Where the first letter will stand.
+void DrawHint(const MultiLineInput& input, cairo_t* cairo)
+{
+    GtkTextView* const view = GetView(input);
+    GtkTextIter start;
+    gtk_text_buffer_get_start_iter(GetBuffer(input), &start);
+    GdkRectangle place;
+    gtk_text_view_get_iter_location(view, &start, &place);
+    int x = 0, y = 0;
+    gtk_text_view_buffer_to_window_coords(view, GTK_TEXT_WINDOW_WIDGET, place.x, place.y, &x, &y);
+    const wxColour ground = wxSystemSettings::GetColour(wxSYS_COLOUR_WINDOW);
+    const wxColour colour = ReadableOn(ground, wxColour(128, 128, 128));
+    PangoLayout* const text = gtk_widget_create_pango_layout(GTK_WIDGET(view), input.hint.utf8_str());
+    cairo_set_source_rgb(cairo, colour.Red() / 255.0, colour.Green() / 255.0, colour.Blue() / 255.0);
+    cairo_move_to(cairo, x, y);
+    pango_cairo_show_layout(cairo, text);
+    g_object_unref(text);
 }
 
 /// The letters of a word are one step, and so are those that a held Backspace takes away.
@@ -59,6 +80,17 @@ MultiLineInput::MultiLineInput(wxWindow* parent, int id, int mostCharacters, con
     const auto keep = +[](GtkTextBuffer*, MultiLineInput* input) { input->KeepStep(); };
     g_signal_connect(GetBuffer(*this), "end-user-action", G_CALLBACK(keep), this);
 
+    // The toolkit's own hint goes as soon as the field has the focus.
+    const auto draw = +[](GtkWidget*, cairo_t* cairo, const MultiLineInput* input) -> gboolean {
+        if (!input->hint.empty() && input->IsEmpty() && !input->isComposing && input->IsEnabled())
+            DrawHint(*input, cairo);
+        return false;
+    };
+    g_signal_connect_after(GetView(*this), "draw", G_CALLBACK(draw), this);
+    const auto compose =
+        +[](GtkTextView*, const char* begun, MultiLineInput* input) { input->isComposing = *begun != 0; };
+    g_signal_connect(GetView(*this), "preedit-changed", G_CALLBACK(compose), this);
+
     Bind(wxEVT_KEY_DOWN, [this](wxKeyEvent& event) {
         if ((event.GetModifiers() & ~wxMOD_SHIFT) != wxMOD_CONTROL || GetLatinKey(event) != 'Z' ||
             !IsEditable()) {
@@ -85,6 +117,7 @@ MultiLineInput::MultiLineInput(wxWindow* parent, int id, int mostCharacters, con
 MultiLineInput::~MultiLineInput()
 {
     g_signal_handlers_disconnect_by_data(GetBuffer(*this), this);
+    g_signal_handlers_disconnect_by_data(GetView(*this), this);
 }
 
 std::string MultiLineInput::GetText() const

@@ -18,6 +18,7 @@ public:
     ~MultiLineInput() override;
 
     std::function<void()> entered;
+    wxString hint; ///< what the field is for. It is shown as long as nothing is typed
 
     std::string GetText() const;
     /// Raises no event and cuts nothing off. The caret stays where it is when the text is the same.
@@ -29,6 +30,7 @@ private:
 
     const int mostCharacters;
     bool limited = true;
+    bool isComposing = false;                ///< an input method shows the beginning of a word
     std::vector<wxString> steps{wxString()}; ///< the texts to go back and forth between
     size_t step = 0;                         ///< the one that is shown
 };

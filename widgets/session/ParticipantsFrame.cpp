@@ -10,7 +10,6 @@
 #include "widgets/controls/MultiLineInput.h"
 #include "widgets/controls/ResourceBase.h"
 #include "widgets/controls/Texts.h"
-#include "widgets/controls/Theme.h"
 #include "widgets/session/ChatView.h"
 #include "widgets/session/ParticipantsGrid.h"
 #include "widgets/session/SessionFrame.h"
@@ -27,7 +26,6 @@
 #include <gtk/gtk.h>
 
 #include <memory>
-#include <utility>
 
 namespace
 {
@@ -73,17 +71,11 @@ wxWindow* ParticipantsFrame::MakeChat(wxWindow* parent)
         new ChatView(panel, 10175, wxDefaultSize,
                      [state = frame.GetSessionState()]() -> const std::string& { return state->chatText; });
     chatInput = new MultiLineInput(panel, 10254, longestMessage, wxSize(-1, ScaledForText(50)));
+    chatInput->hint = Translated("Enter Message Here...");
     chatInput->entered = [this] {
-        RemovePlaceholder();
         frame.GetSessionController()->GetOperations().SendChat(chatInput->GetText());
         chatInput->ShowText("");
     };
-    const auto beginTyping = [this](wxEvent& event) {
-        RemovePlaceholder();
-        event.Skip();
-    };
-    chatInput->Bind(wxEVT_SET_FOCUS, beginTyping);
-    chatInput->Bind(wxEVT_KEY_DOWN, beginTyping);
     auto* rows = new wxBoxSizer(wxVERTICAL);
     rows->Add(chatView, wxSizerFlags(1).Expand().Border(wxTOP | wxBOTTOM));
     rows->Add(chatInput, wxSizerFlags().Expand());
@@ -123,24 +115,8 @@ void ParticipantsFrame::UpdateParticipants()
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     participantsGrid->ShowParticipants(*state);
     chatView->FollowLog();
-    const bool canChat = state->IsInRoom();
-    chatInput->Enable(canChat);
-    if (!canChat) {
-        RemovePlaceholder();
-    } else if (!std::exchange(placeholderSet, true)) {
-        placeholderShown = true;
-        SetTextColour(*chatInput, wxColour(128, 128, 128));
-        chatInput->ShowText(FromWx(Translated("Enter Message Here...")));
-    }
+    chatInput->Enable(state->IsInRoom());
     ApplyStayOnTop();
-}
-
-void ParticipantsFrame::RemovePlaceholder()
-{
-    if (!std::exchange(placeholderShown, false))
-        return;
-    chatInput->ShowText("");
-    SetTextColour(*chatInput, *wxBLACK);
 }
 
 void ParticipantsFrame::OnSessionChange(SessionChange change)

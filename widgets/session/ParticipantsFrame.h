@@ -29,7 +29,6 @@ private:
     void UpdateParticipants();
     wxWindow* MakeChat(wxWindow* parent);
     wxSizer* MakeBottomRow(wxWindow* parent);
-    void RemovePlaceholder();
     void OnChangeName();
     void SetStayOnTop(bool onTop);
     void ApplyStayOnTop();
@@ -45,8 +44,6 @@ private:
     wxCheckBox* stayOnTopCheck;
     bool stayOnTopChoice = false; ///< the user's; over the full screen the window is on top anyway
     wxDialog* question = nullptr; ///< that is open; others may have opened over it
-    bool placeholderShown = false;
-    bool placeholderSet = false; ///< it is shown only once
 };
 
 /// Gives the user's own entry the name and the drawing colour of the preferences, and tells the others when

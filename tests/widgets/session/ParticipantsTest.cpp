@@ -50,15 +50,23 @@ TEST(ChatLog, HasTwelveHoursAndCannotBeForged)
               "(02:05:09 PM) Ann\n\2a(01:00:00 PM) Ben\nb\n\n\3");
 }
 
-TEST_F(Participants, TheChatSaysWhatItIsForWhenTheRoomOpens)
+TEST_F(Participants, TheChatSaysWhatItIsForUntilTheFirstLetter)
 {
     State().phase = SessionPhase::Closed;
     auto& input = Find<MultiLineInput>(Open());
+    const auto showsHint = [&] { // behind the caret and the first letter
+        return Grab(input).GetSubImage({40, 5, 60, 15}).CountColours() > 1;
+    };
+    EXPECT_FALSE(showsHint());
     State().phase = SessionPhase::Live;
     frame->UpdateUserInterface();
-    EXPECT_EQ(input.GetText(), "Enter Message Here...");
+    EXPECT_TRUE(WaitFor(showsHint));
     Click(input);
-    WaitFor([&] { return input.IsEmpty(); });
+    RunFor(100);
+    EXPECT_TRUE(showsHint());
+    TypeText("i");
+    EXPECT_TRUE(WaitFor([&] { return !showsHint(); }));
+    EXPECT_EQ(input.GetText(), "i");
 }
 
 TEST_F(Participants, AMessageIsShownWhenItComesBack)
