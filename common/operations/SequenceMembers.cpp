@@ -84,6 +84,14 @@ void KeepSequenceMembers(SessionController& controller, const std::vector<MovieL
     }
 }
 
+std::string GetThumbnailPath(const OrderedMovieList& playList, const MovieListEntry& item)
+{
+    const std::vector<std::string> members = GetSequenceMembers(item.fileName);
+    return item.thumbnailPath.empty() && !members.empty()
+               ? playList.FindEntryBySequenceCrc(members.front())->thumbnailPath
+               : item.thumbnailPath;
+}
+
 SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName)
 {
     SequenceParts found;

@@ -28,6 +28,9 @@ void NameSequenceMembers(SessionController& controller, MovieIndex sequence,
 /// All sequences go on playing the films that they had before these changed, and all get one name for many
 /// new films. GUI thread.
 void KeepSequenceMembers(SessionController& controller, const std::vector<MovieListEntry>& former);
+/// The file of the item's small picture. A sequence whose films are new has that of the first one, until the
+/// user has looked at it. Any thread.
+std::string GetThumbnailPath(const OrderedMovieList& playList, const MovieListEntry& item);
 /// What a sequence with this file name plays, also when its films are missing here. Empty when the length of
 /// one is not known.
 SequenceParts GetSequenceParts(const SessionState& state, const std::string& fileName);

@@ -187,8 +187,10 @@ bool ChangeSequenceName(SessionController& controller, MovieIndex movie, const s
         isMissing = item.fullPathFileName.empty();
         item.formerNames.insert(std::exchange(item.fileName, name));
         item.fullPathFileName = path;
-        if (hasNewMembers) // the play range counted the frames of the old ones
+        if (hasNewMembers) { // the play range counted the frames of the old ones
             item.inFrame = item.outFrame = -1;
+            item.thumbnailPath.clear();
+        }
     };
     if (!controller.GetState()->playList.ChangeEntry(movie, change))
         return false;

@@ -151,10 +151,12 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
         return false;
 
     // A new item has no index yet, and two versions of a shot may begin alike. What is rendered again gets
-    // another thumbnail. The item's own name may be as long as the disk allows.
+    // another thumbnail. The item's own name may be as long as the disk allows. A sequence has that of its
+    // first film.
     const std::string& content = copy.fullHash.empty() ? copy.hash : copy.fullHash;
     const std::string numbers = FormatText("_%d_%d", registrationSerial, movieIndex.ToNumber());
-    thumbnailPath = JoinPath(GetTempDirectory(), LocalFileName(content + numbers + ".png"));
+    thumbnailPath =
+        IsRefFile() ? "" : JoinPath(GetTempDirectory(), LocalFileName(content + numbers + ".png"));
     const bool playsAll = inFrame <= 0 && outFrame >= 0 && outFrame == totalFrames - 1;
     const auto read = [path, isFile, probed = *this, &probe]() mutable {
         const bool isRead = (!isFile || IsReadable(path)) && probe.Probe(path, probed);

@@ -35,7 +35,6 @@ bool MediaFFMpegPlayAll::Probe(const std::string&, MovieListEntry& entry)
         MovieListEntry item;
         DescribeFilm(readable, member.path, item);
         if (times.empty()) {
-            WriteFilmThumbnail(readable, entry.thumbnailPath, keys);
             entry.width = item.width;
             entry.height = item.height;
             entry.framesPerSecond = item.framesPerSecond;

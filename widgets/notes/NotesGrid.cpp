@@ -1,6 +1,7 @@
 #include "widgets/notes/NotesGrid.h"
 
 #include "common/foundations/Text.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
@@ -159,7 +160,7 @@ void NotesGrid::DrawPreview(CellRendererCommon& cell, const Row& row)
         picture = state->GetDisplayStore()->GetFrameMarker(movie, number).thumbnailPath;
         label = FormatText("Frame:%d", (row.sequenceFrame >= 0 ? row.sequenceFrame : number) + 1);
     } else if (const LockedEntry entry = state->playList.GetLockedEntry(movie)) {
-        picture = entry->thumbnailPath;
+        picture = GetThumbnailPath(state->playList, *entry);
         label = entry->GetNameWithoutMediaExtension() + GetFolderToTellApart(state->playList, *entry);
     }
     const wxRect box(4, 4, 200, 108);

@@ -1,5 +1,6 @@
 #include "widgets/playlist/MovieGrid.h"
 
+#include "common/operations/SequenceMembers.h"
 #include "common/session/Reorder.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/PictureCache.h"
@@ -48,7 +49,8 @@ void MovieGrid::DrawThumbnail(CellRendererCommon& cell, const MovieListEntry& it
 {
     const wxRect whole(0, 0, cell.GetWidth(), cell.GetHeight());
     const wxRect box = wxRect(size).CentreIn(whole).Deflate(1); // the pictures of two rows do not touch
-    const std::string path = item.fullPathFileName.empty() ? "" : item.thumbnailPath;
+    const std::string path =
+        item.fullPathFileName.empty() ? "" : GetThumbnailPath(frame.GetSessionState()->playList, item);
     cell.DrawFilledRectangle(whole, *wxBLACK);
     cell.DrawPicture(frame.GetThumbnails().GetOrPlaceholder(path, cell.GetPixelSize(box.GetSize())), box);
 }

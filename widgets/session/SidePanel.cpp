@@ -1,6 +1,7 @@
 #include "widgets/session/SidePanel.h"
 
 #include "common/foundations/Timing.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
 #include "widgets/controls/PictureCache.h"
@@ -132,7 +133,7 @@ void SidePanel::RefreshList()
          group.empty() ? state.playList.GetPlayList() : state.playList.GetGroupMovieIndexes(group, true)) {
         const LockedEntry entry = state.playList.GetLockedEntry(movie);
         rows.push_back({movie, ToWx(entry->GetDisplayName()),
-                        entry->fullPathFileName.empty() ? "" : entry->thumbnailPath,
+                        entry->fullPathFileName.empty() ? "" : GetThumbnailPath(state.playList, *entry),
                         movie == state.currentMovieIndex});
     }
     list->SetRows(std::move(rows));

@@ -6,6 +6,7 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/SequenceMembers.h"
 #include "common/operations/Transfers.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/AddMovieOptions.h"
@@ -538,7 +539,9 @@ TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
     for (const MovieIndex member : {MovieIndex(1), MovieIndex(2)}) {
         Item(member).sequenceCrc = member == 1 ? "A" : "B";
         Item(member).fullPathFileName = home.Put("film", "film");
+        Item(member).thumbnailPath = Item(member).sequenceCrc + ".png";
     }
+    const auto getThumbnail = [&] { return GetThumbnailPath(state.playList, Item(0)); };
     Say("MOVIE_RELOCATE;0;\"all.refA,B.ref\"");
     EXPECT_EQ(Item(0).fileName, "a") << "it is no sequence";
     Item(0).fileName = "all.ref";
@@ -547,12 +550,16 @@ TEST_F(Playlist, SequencesAreRenamedWithTheirMembers)
     EXPECT_EQ(Item(0).fileName, "all.refA,B.ref");
     EXPECT_EQ(Item(0).fullPathFileName, GetTempDirectory() + "/all.refA,B.ref");
     operations.SelectMovie(0);
+    EXPECT_EQ(getThumbnail(), "A.png");
+    Item(0).thumbnailPath = "shown.png";
     Clear();
     Say("SET_MOVIE_PLAY_RANGE;0;5;150;1");
     Say("MOVIE_RELOCATE;0;\"new.refA,B.ref\"");
     EXPECT_FALSE(view.Was("ReloadCurrentMovie")) << "it plays the same";
     EXPECT_EQ(Item(0).outFrame, 150);
+    EXPECT_EQ(getThumbnail(), "shown.png");
     Say("MOVIE_RELOCATE;0;\"new.refB.ref\"");
+    EXPECT_EQ(getThumbnail(), "B.png");
     EXPECT_TRUE(view.Was("ReloadCurrentMovie"));
     EXPECT_EQ(Item(0).outFrame, -1) << "B may be shorter";
     EXPECT_TRUE(Item(0).playOnlyRange) << "the next range is to be played again";

@@ -1,7 +1,6 @@
 #include "widgets/media/MediaFFMpegPlayAll.h"
 
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Timing.h"
 #include "common/preferences/Preferences.h"
@@ -38,7 +37,6 @@ protected:
             StoredItem(playList, movieIndex).mediaKind = MediaKind_Movie;
             entry.members.push_back({path, movieIndex});
         }
-        entry.thumbnailPath = home / "thumbnail.png";
     }
     void TearDown() override { DeleteTempDirectory(); }
 
@@ -127,7 +125,6 @@ TEST_F(PlayAll, FramesCountThrough)
     EXPECT_EQ(entry.outFrame, 119);
     EXPECT_EQ(entry.width, filmWidth);
     EXPECT_TRUE(std::is_sorted(entry.frameTimes.begin(), entry.frameTimes.end()));
-    EXPECT_TRUE(FileExists(entry.thumbnailPath));
     Open(60);
     EXPECT_EQ(media.GetFrameCount(), 120);
     EXPECT_EQ(media.GetParts().SequenceFrameToMovieFrame(60), std::pair(MovieIndex(8), 10));
