@@ -71,6 +71,7 @@ SessionFrame::SessionFrame(const std::shared_ptr<SessionController>& controller)
       view360Question(std::make_unique<View360Question>(*this))
 {
     instance = this;
+    m_decorSize = {}; // the toolkit would take its frame for as high as that of a box that came before it
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     const auto scale = static_cast<float>(GetContentScaleFactor() * ScaledForText(96) / 96);
     controller->GetState()->view->displayScaleX = scale;

@@ -33,6 +33,29 @@ protected:
     SessionState& state = *frame.GetSessionState();
 };
 
+/// The program may begin with a box, whose border is narrower below than that of the session window.
+struct BoxBefore {
+    BoxBefore()
+    {
+        wxDialog box(nullptr, wxID_ANY, L"Alert");
+        ShowWindow(box);
+    }
+};
+
+class ClosingAfterABox : private BoxBefore, public Closing
+{
+};
+
+TEST_F(ClosingAfterABox, KeepsTheSizeOfTheWindow)
+{
+    const wxSize size = frame.GetSize();
+    WaitFor([&] { return frame.IsActive(); });
+    RunFor(300);
+    frame.EndSession();
+    EXPECT_EQ(wxSize(Preferences::GetInstance()->WindowWidth, Preferences::GetInstance()->WindowHeight),
+              size);
+}
+
 TEST_F(Closing, WaitsForAnAutoSave)
 {
     frame.GetSessionController()->GetOperations().AddMovies(BUILD_FOLDER "/share/quorvane/test_video_2.mov",
