@@ -969,12 +969,13 @@ TEST_F(Locating, TheOthersHearWhereAFileWasMoved)
     const auto getLine = [](const std::string& path) {
         return "MOVIE_INFO_V21;0;1920;1080;100;1000;1;25.000000;9000;-1;-1;\"\";\"PNG\";\"" + path + "\"";
     };
+    const std::string top = home.GetPath().substr(0, home.GetPath().find('/', 1));
     const struct {
         std::string before, content;
         bool isTold;
     } cases[] = {{home / "shots/v1/a", clip, true},
                  {"/another disk/v1/a", clip, false}, // there it may still be for the others
-                 {GetParentDirectory(GetParentDirectory(home / "a")) + "/films/v1/a", clip, false},
+                 {top + "/films/v1/a", clip, false},
                  {home / "shots/v1/a", other, false}};
     const std::string now = home / "shots/approved/renamed";
     for (const auto& [before, content, isTold] : cases) {
