@@ -101,7 +101,10 @@ int Measure()
         session.communication.OnGroupChatBody("key@rooms", history);
         session.communication.OnGroupChatBody("key@rooms", "REPLAY_STOP_V13");
     });
-    runUntil([&] { return session.controller->GetState()->IsSessionActive() && frame.IsMediaOpen(); });
+    runUntil([&] { // its last lines may still wait, and need the window
+        return session.controller->GetState()->IsSessionActive() && frame.IsMediaOpen() &&
+               !session.communication.HasMoreEvents();
+    });
     const double taken = watch.GetElapsedMs();
     isOver = true;
     typist.join();
