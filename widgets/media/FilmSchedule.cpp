@@ -285,8 +285,8 @@ void FilmSchedule::DropUnwanted()
     ordered = -1;
 }
 
-/// The opening lasts until the decoder has come behind it, when that is four times as fast as the film. A key
-/// frame ends it.
+/// Would this frame come too late in the next lap? Decoding has to begin `way` frames before it, and is taken
+/// to be four times as fast as the film.
 bool FilmSchedule::IsOfOpening(int frame, int way) const
 {
     const int place = frame - playing.first;
@@ -313,7 +313,7 @@ void FilmSchedule::KeepForLoop(const QueuedFrame& frame)
 /// What is left out of the opening now would be missing in each lap.
 bool FilmSchedule::IsNextOfOpening(int frame) const
 {
-    const QueuedFrame& before = queue.empty() ? current : queue.back();
+    const QueuedFrame& before = GetLast();
     const int unseen = frame - playing.first - static_cast<int>(opening.size());
     return speed > 0 && frame == before.index + 1 && unseen >= 0 &&
            unseen <= static_cast<int>(queue.size()) + 1 && IsOfOpening(frame, before.way + 1);
@@ -372,7 +372,7 @@ FilmSchedule::Order FilmSchedule::TakeOrder()
     }
     while (WantsFrames()) {
         const int next = GetFrameAfter(lastDecoded);
-        const bool isBehindOpening = (queue.empty() ? current : queue.back()).isKept;
+        const bool isBehindOpening = GetLast().isKept;
         const bool goesOn = !isBehindOpening && (speed < 0 ? next < lastDecoded : next > lastDecoded);
         Order order{goesOn ? Kind::Next : Kind::Loop, next, speed};
         HurryUp(order);
@@ -428,6 +428,42 @@ bool FilmSchedule::IsOvertaken(const Order& order) const
     return order.frame != ordered;
 }
 
+/// Where the wanted frame is damaged, the nearest one stands for it. When that lies before the last frame at
+/// hand, this one stays on the screen instead.
+FilmSchedule::QueuedFrame FilmSchedule::FindFrameToShow(const Order& order, const MovieFrame& frame,
+                                                        const FrameConverter& converter) const
+{
+    const QueuedFrame& before = GetLast();
+    const bool liesBefore = speed < 0 ? frame.index >= before.index : frame.index <= before.index;
+    if (order.kind == Order::Kind::Next && frame.index != order.frame && liesBefore) {
+        QueuedFrame kept = before;
+        kept.wanted = order.frame;
+        kept.time += film.timing.GetBegin(order.frame) - film.timing.GetBegin(GetPlace(before));
+        return kept;
+    }
+    const bool isLongKept = IsOfOpening(frame.index, frame.way);
+    return {.index = frame.index,
+            .wanted = order.frame,
+            .passage = frame.passage,
+            .way = frame.way,
+            .time = frame.time,
+            .pixels =
+                converter.Start(frame.index, isLongKept ? GiveBackAfterUse(*frame.picture) : frame.picture)};
+}
+
+/// When it is due, and whether the time waits for it. `decoded` is the frame that came for this order.
+void FilmSchedule::SetDue(QueuedFrame& next, const Order& order, int decoded, bool isBehindJump) const
+{
+    next.due =
+        order.kind == Order::Kind::Jump ? order.after : FindDue(next, std::max(order.after, GetLastDue()));
+    if (decoded < order.skipTo) // it was due before that one
+        next.due = order.after - (film.timing.GetBegin(order.skipTo) - film.timing.GetBegin(decoded)) / speed;
+    // Backwards, the frames before a key frame may take as long as a jump.
+    const double mostLate = isBehindJump ? 0 : speed < 0 ? longestPause : never;
+    next.isAwaited =
+        !isWatchedByOthers && decoded == order.frame && film.clock->GetTime() - next.due > mostLate;
+}
+
 void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameConverter& converter)
 {
     const bool isJump = order.kind == Order::Kind::Jump;
@@ -440,38 +476,15 @@ void FilmSchedule::Add(const Order& order, const MovieFrame& frame, const FrameC
             lastDecoded = playing.last; // the beginning may come all the same
         return;
     }
-    QueuedFrame next{.index = frame.index,
-                     .wanted = order.frame,
-                     .passage = frame.passage,
-                     .way = frame.way,
-                     .time = frame.time};
-    lastDecoded = GetPlace(next);
+    lastDecoded = GetPlace({.index = frame.index, .wanted = order.frame});
     if (!isJump && IsBehindRange(lastDecoded))
         return; // the rest of the range is damaged
     // What nobody will see need not be converted, as long as something is seen.
     if (frame.index < order.skipTo && shown.GetPause() <= longestPause)
         return;
-    const QueuedFrame& before = queue.empty() ? current : queue.back();
-    const bool isBehindJump = order.kind != Order::Kind::Next || frame.passage != before.passage;
-    if (order.kind == Order::Kind::Next && frame.index != order.frame &&
-        (speed < 0 ? frame.index >= before.index : frame.index <= before.index)) {
-        // The nearest frame that is not damaged lies before what is seen by then: that one stays.
-        next = before;
-        next.wanted = order.frame;
-        next.time += film.timing.GetBegin(order.frame) - film.timing.GetBegin(GetPlace(before));
-    } else {
-        const bool isLongKept = IsOfOpening(frame.index, frame.way);
-        next.pixels =
-            converter.Start(frame.index, isLongKept ? GiveBackAfterUse(*frame.picture) : frame.picture);
-    }
-    next.due = isJump ? order.after : FindDue(next, std::max(order.after, GetLastDue()));
-    if (frame.index < order.skipTo) // it was due before that one
-        next.due =
-            order.after - (film.timing.GetBegin(order.skipTo) - film.timing.GetBegin(frame.index)) / speed;
-    // Backwards, the frames before a key frame may take as long as a jump.
-    const double mostLate = isBehindJump ? 0 : speed < 0 ? longestPause : never;
-    next.isAwaited =
-        !isWatchedByOthers && frame.index == order.frame && film.clock->GetTime() - next.due > mostLate;
+    const bool isBehindJump = order.kind != Order::Kind::Next || frame.passage != GetLast().passage;
+    QueuedFrame next = FindFrameToShow(order, frame, converter);
+    SetDue(next, order, frame.index, isBehindJump);
     if (isJump) {
         queue.clear();
         seeking = -1;

@@ -156,11 +156,15 @@ private:
     bool BeginLap();
 
     // Decoding
-    double GetLastDue() const { return (queue.empty() ? current : queue.back()).due; }
+    const QueuedFrame& GetLast() const { return queue.empty() ? current : queue.back(); }
+    double GetLastDue() const { return GetLast().due; }
     int GetFrameAfter(int frame) const;
     bool WantsFrames() const;
     bool IsOfLaterLap(int frame) const;
     void HurryUp(Order& order) const;
+    QueuedFrame FindFrameToShow(const Order& order, const MovieFrame& frame,
+                                const FrameConverter& converter) const;
+    void SetDue(QueuedFrame& next, const Order& order, int decoded, bool isBehindJump) const;
     void GiveUp();
 
     // Showing
