@@ -1,5 +1,6 @@
 #include "widgets/boxes/FolderChooser.h"
 
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/SilentDisks.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -21,6 +22,18 @@ Access GetAccess(const std::string& folder)
         return Access::Given;
     std::error_code error;
     return std::filesystem::is_directory(folder, error) ? Access::Refused : Access::Missing;
+}
+
+/// Beginning with a folder that is gone, the dialog would show none at all, and take no path that is typed.
+std::string FindNearestFolder(const std::string& start)
+{
+    const auto climb = [folder = start]() mutable {
+        while (folder.size() > 1 && !IsReadableDirectory(folder))
+            folder = GetParentDirectory(folder);
+        return folder;
+    };
+    const std::string nearest = ReadUnlessSilent({start}, climb).value_or("");
+    return nearest.empty() ? GetHomeDirectory() : nearest;
 }
 
 /// What the toolkit's own dialog does at its button, but for a path that was typed and is not there: the
@@ -83,7 +96,7 @@ std::string AskForFolder(wxWindow* parent, const char* message, const std::strin
                          NewFolders newFolders)
 {
     const long style = wxDD_DEFAULT_STYLE | (newFolders == NewFolders::No ? wxDD_DIR_MUST_EXIST : 0);
-    wxDirDialog dialog(parent, Translated(message), ToWx(start), style);
+    wxDirDialog dialog(parent, Translated(message), ToWx(FindNearestFolder(start)), style);
     GtkWidget* const button =
         gtk_dialog_get_widget_for_response(GTK_DIALOG(dialog.GetHandle()), GTK_RESPONSE_ACCEPT);
     const guint clicked = g_signal_lookup("clicked", GTK_TYPE_BUTTON);

@@ -1,5 +1,6 @@
 #include "widgets/boxes/FolderChooser.h"
 
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Timing.h"
 #include "tests/support/TestHome.h"
 #include "tests/support/Windows.h"
@@ -8,6 +9,7 @@
 #include <gtk/gtk.h>
 
 #include <filesystem>
+#include <utility>
 
 namespace
 {
@@ -49,6 +51,31 @@ TEST(FolderChooser, AMisspeltFolderIsNotMadeAndCanBeCorrected)
         });
         EXPECT_EQ(AskForFolder(nullptr, "Select a directory", "", newFolders), home / "shots");
         EXPECT_FALSE(std::filesystem::exists(home / "shotz"));
+    }
+}
+
+/// A disk may have another path today. The toolkit's dialog then shows no folder, and takes none.
+TEST(FolderChooser, ItBeginsAtTheNearestFolderThatIsStillThere)
+{
+    const TestHome home;
+    std::filesystem::create_directories(home / "disk/shots");
+    const std::pair<std::string, std::string> begins[] = {{home / "disk/shots", home / "disk/shots"},
+                                                          {home / "disk/gone/sq010/", home / "disk"},
+                                                          {"/gone", "/"},
+                                                          {"", GetHomeDirectory()}};
+    for (const auto& [start, begin] : begins) {
+        const InDialog looking([&](wxDialog& dialog) {
+            const auto isThere = [&] {
+                gchar* const folder =
+                    gtk_file_chooser_get_current_folder(GTK_FILE_CHOOSER(dialog.GetHandle()));
+                const bool same = folder && folder == begin;
+                g_free(folder);
+                return same;
+            };
+            WaitFor(isThere);
+            dialog.EndModal(wxID_CANCEL);
+        });
+        EXPECT_EQ(AskForFolder(nullptr, "Select a directory", start), "");
     }
 }
 
