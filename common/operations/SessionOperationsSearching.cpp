@@ -14,6 +14,18 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 
+#include <algorithm>
+
+static std::vector<MovieIndex> CollectMissingMovies(const OrderedMovieList& playList)
+{
+    std::vector<MovieIndex> movies = playList.GetPlayList();
+    std::erase_if(movies, [&](MovieIndex movie) {
+        const LockedEntry item = playList.GetLockedEntry(movie);
+        return !item || !item->fullPathFileName.empty() || item->IsRefFile();
+    });
+    return movies;
+}
+
 void SessionOperations::LocateMissingMedia()
 {
     const LocateBehaviour behaviour = View().Prompts().AskLocateBehaviour();
@@ -41,7 +53,6 @@ void SessionOperations::LocateEachMissingFile()
 void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool showResult)
 {
     StatusTextOperations& statusText = controller.GetStatusText();
-    size_t count = 0;
     stopLocating = false;
     FolderWalk walk;
     const auto isStopped = [&] { return stopLocating || Worker::IsCallerStopped(); };
@@ -56,15 +67,19 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
             return; // a folder can hold very many pictures
         const std::optional<std::string> fingerprint = ReadUnlessSilent(
             {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
-        for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or(""))) {
+        for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or("")))
             statusText.SetStatusText("Located " + name + ".");
-            ++count;
-        }
     };
     controller.GetLocator().NoticeLostFiles(isStopped);
+    const std::vector<MovieIndex> missing = CollectMissingMovies(State().playList);
     walk.Run({folder});
     stopLocating = false;
     statusText.SetStatusText("", {}, true);
+    // Once one is found, the locator looks for those beside it, too, and may be faster.
+    const auto count = std::ranges::count_if(missing, [&](MovieIndex movie) {
+        const LockedEntry item = State().playList.GetLockedEntry(movie);
+        return item && !item->fullPathFileName.empty();
+    });
     if (showResult)
         statusText.SetStatusText(count == 1 ? "Located one media file."
                                             : "Located " + std::to_string(count) + " media files.");

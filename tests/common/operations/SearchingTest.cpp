@@ -5,7 +5,9 @@
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/support/StoredItem.h"
 
+#include <atomic>
 #include <filesystem>
+#include <thread>
 
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -162,6 +164,39 @@ TEST_F(Searching, FindsAllFilmsOfAFolderThatWasMoved)
     Item(0).fullPathFileName.clear(); // somebody has tried to open it
     EXPECT_EQ(Search(), "Located 2 media files.");
     EXPECT_EQ(Item(1).fullPathFileName, home / "media/shots/1/b.mov");
+}
+
+/// A film that a colleague has beside another one is looked for as soon as that is found.
+TEST_F(Searching, CountsAlsoWhatWasFoundByItselfMeanwhile)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string& path, MovieListEntry& item) override
+        {
+            while (path.ends_with("b.mov") && !isLastFound())
+                std::this_thread::yield();
+            item.mediaKind = MediaKind_Movie;
+            return true;
+        }
+        std::function<bool()> isLastFound;
+    } films;
+    films.isLastFound = [&] { return !state.playList.GetLockedEntry(2)->fullPathFileName.empty(); };
+    session.probe.realProbe = &films;
+    using Film = std::pair<int, std::string>;
+    for (const auto& [movie, name] : {Film(0, "a.mov"), Film(1, "b.mov"), Film(2, "later/c.mov")}) {
+        SetContent(MovieIndex::FromNumber(movie), name);
+        home.Put("media/" + name, name);
+        if (movie != 1)
+            Item(MovieIndex::FromNumber(movie)).remoteInfo.fullPathFileName = "/anna/films/" + name;
+    }
+    std::atomic<bool> isOver = false;
+    std::thread search([&] {
+        operations.LocateMoviesInFolder(home / "media", true);
+        isOver = true;
+    });
+    EXPECT_TRUE(WaitFor([&] { return isOver.load(); }));
+    search.join();
+    RunQueue();
+    EXPECT_EQ(view.status, "Located 3 media files.");
 }
 
 TEST_F(Searching, TakesFilesWhateverTheCaseOfTheirExtension)
