@@ -13,6 +13,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,7 @@ struct AddMovieOptions;
 struct AddMoviesResult;
 struct AspectRatioModifiers;
 struct ColourSettings;
+struct FileVersion;
 struct MovieAnnotations;
 struct MovieListEntry;
 struct NewItem;
@@ -265,8 +267,10 @@ public:
     SessionSnapshot TakeSnapshot();
     /// The same at once: nobody waits for a slow disk.
     SessionSnapshot TakeSnapshotAsItIs();
-    /// Any thread. The caller tells SessionState::MarkWritten when it has worked.
-    static bool SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot);
+    /// Any thread. Nothing when it could not be written, else the caller tells SessionState::MarkWritten.
+    /// What is in the file later, somebody else may have written.
+    static std::optional<FileVersion> SaveSessionFromThread(const std::string& path,
+                                                            const SessionSnapshot& snapshot);
 
     // -- Chat, names and user data (SessionOperationsChatAndUserData.cpp) ---------------------------------
 

@@ -126,8 +126,11 @@ SessionSnapshot SessionOperations::TakeSnapshotAsItIs()
 bool SessionOperations::SaveSession(const std::string& path)
 {
     const SessionSnapshot snapshot = TakeSnapshot();
-    if (!WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }, "Saving the session..."))
+    const std::optional<FileVersion> saved =
+        WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }, "Saving the session...");
+    if (!saved)
         return false;
+    State().sessionFileVersion = *saved; // before the scripts, which may take minutes
     State().MarkSaved();
     const bool hasScripts = !Preferences::GetInstance().userScripts.empty();
     const std::string document = hasScripts ? WriteSessionXml(snapshot, false) : "";
@@ -135,7 +138,9 @@ bool SessionOperations::SaveSession(const std::string& path)
     return true;
 }
 
-bool SessionOperations::SaveSessionFromThread(const std::string& path, const SessionSnapshot& snapshot)
+std::optional<FileVersion> SessionOperations::SaveSessionFromThread(const std::string& path,
+                                                                    const SessionSnapshot& snapshot)
 {
-    return !IsWriteProtected(path) && WriteWholeFile(path, WriteSessionXml(snapshot));
+    const bool isWritten = !IsWriteProtected(path) && WriteWholeFile(path, WriteSessionXml(snapshot));
+    return isWritten ? std::optional(FileVersion(path)) : std::nullopt;
 }

@@ -55,12 +55,13 @@ std::function<bool()> AutoSave::PrepareCopy()
     return [snapshot, session = std::weak_ptr(saved), key = saved->sessionKey,
             ownCopies = saved->autoSavedCopies] {
         const std::string path = Preferences::GetInstance().GetAutoSavePath(key, *ownCopies);
-        if (!SessionOperations::SaveSessionFromThread(path, *snapshot))
+        const std::optional<FileVersion> written = SessionOperations::SaveSessionFromThread(path, *snapshot);
+        if (!written)
             return false;
         App().unsavedWork.Set({path});
         // Whoever has opened an earlier copy has it as the session's own file, which nobody else has saved
         // now.
-        RunLater([session, version = FileVersion(path)] {
+        RunLater([session, version = *written] {
             const std::shared_ptr<SessionState> state = session.lock();
             if (!state || state->IsSaved())
                 App().unsavedWork.Set({});

@@ -75,7 +75,6 @@ bool Save(SessionFrame& frame, const std::string& path)
         return false;
     if (frame.GetSessionController()->GetOperations().SaveSession(path)) {
         App().unsavedWork.Set({});
-        frame.GetSessionState()->sessionFileVersion = WaitForDisk([&] { return FileVersion(path); });
         return true;
     }
     QuorvaneMessageBox("Please check that you have enough disk space, the permissions of the destination "

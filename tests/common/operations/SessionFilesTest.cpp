@@ -938,7 +938,8 @@ static void ReviewAndAutoSave(Program& program, const std::string& path, int sav
     for (int save = 0; save < saves; ++save) {
         const SessionSnapshot snapshot = program.Operations().TakeSnapshot();
         std::atomic<bool> isWritten = false;
-        std::thread writer([&] { isWritten = SessionOperations::SaveSessionFromThread(path, snapshot); });
+        std::thread writer(
+            [&] { isWritten = SessionOperations::SaveSessionFromThread(path, snapshot).has_value(); });
         for (int stroke = 0; stroke < 20 && !isWritten; ++stroke) {
             auto line = std::make_unique<LineDisplayEntry>(stroke % 2 ? "ann" : "ben", 0, 0, 255, 2.0f);
             const std::string id = state.AddDisplayEntry(0, stroke, std::move(line)).objectId;

@@ -2,6 +2,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
+#include "tests/support/RecordedScriptLog.h"
 #include "tests/support/SessionWindow.h"
 #include "tests/support/StoredItem.h"
 #include "widgets/session/AutoSave.h"
@@ -156,6 +157,23 @@ TEST_F(SessionFiles, ThatAColleagueHasSavedMeanwhileAreOnlyReplacedWhenTheUserSa
     const AnswerDialog replaced(changed, "Replace");
     frame->RunCommand(Command_SaveSession);
     EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("warmer"));
+}
+
+TEST_F(SessionFiles, ThatAColleagueSavesWhileAScriptRunsAreNotReplacedUnaskedEither)
+{
+    const std::string path = Path("monday.qvj"), theirs = Path("theirs.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(theirs));
+    UserScript colleague =
+        MakeScript("colleague", "sh -c 'mv " + theirs + " " + path + "'", SavedSessionEvent);
+    colleague.SetBlocking(true);
+    Preferences::GetInstance().userScripts = {colleague};
+    State().sessionFilePath = path;
+    application.busyBoxWaits = true;
+    frame->RunCommand(Command_SaveSession);
+    ASSERT_FALSE(FileExists(theirs));
+    const AnswerDialog cancelled("Somebody else has saved this session file meanwhile.", "Cancel");
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_TRUE(cancelled.IsDone());
 }
 
 TEST_F(SessionFiles, AFailedSaveKeepsTheSessionUnsavedAndItsUserHere)
