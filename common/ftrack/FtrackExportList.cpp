@@ -67,11 +67,6 @@ void FtrackExportList::TakeOver(FtrackExportNote& note, const FtrackExportNote& 
     sessionNotes[note.serial] = now;
 }
 
-bool FtrackExportList::IsAsPrepared(const FtrackExportNote& note)
-{
-    return GetOrigin(note) == note.origin && note.mergeNoteId.empty() && !note.statusChanged;
-}
-
 const FtrackExportNote* FtrackExportList::Find(int serial) const
 {
     const auto found = std::ranges::find(exportNotes, serial, &FtrackExportNote::serial);

@@ -33,9 +33,6 @@ public:
     void Edit(int serial, const std::string& content, const std::vector<FtrackExportFrame>& frames);
     void Remove(int serial);
 
-    /// The user has changed nothing in it since.
-    static bool IsAsPrepared(const FtrackExportNote& note);
-
 private:
     FtrackExportNote* FindToChange(int serial);
     void TakeOver(FtrackExportNote& note, const FtrackExportNote& edited, FtrackExportList& earlier);

@@ -24,7 +24,6 @@ struct FtrackPublisher::Progress {
     std::set<std::string> olderNoteIds;
     /// Something was written to the version, though its answer may have been lost.
     bool wasSent = false;
-    bool isComplete = false;                                ///< all of it is confirmed
     std::optional<std::string> unconfirmedContent;          ///< of a note that may have been created
     std::string publishedNoteId;                            ///< of one that was
     std::set<std::pair<std::string, std::string>> attached; ///< note and component
@@ -173,16 +172,12 @@ void FtrackPublisher::FindNoteCategory(std::function<void(const std::string& id)
 
 void FtrackPublisher::StartNote(const Job& job, const Step& whole)
 {
-    const Step step = Then([this, note = job.note, progress = job.progress, whole] {
-        progress->isComplete = true;
+    const Step step = Then([this, note = job.note, whole] {
+        std::erase_if(begunJobs, [&](const Job& begun) { return begun.note.serial == note.serial; });
         list.Remove(note.serial);
-        if (list.GetNotes().empty())
-            begunJobs.clear();
         onNotePublished(note);
         whole.Succeed();
     });
-    if (job.progress->isComplete && FtrackExportList::IsAsPrepared(job.note))
-        return step.Succeed(); // as it was published, maybe with a text that the user had changed
     if (!job.progress->wasSent)
         return UploadFrames(job, step);
     Send(Query({FtrackQueries::NotesOfVersion(job.note.versionId)}), [=, this](const TrackerReply& answer) {

@@ -15,7 +15,7 @@ class FtrackReply;
 /// Writes the notes of an export list to ftrack. For each note: its pictures are uploaded, then it is created
 /// or updated, then the version gets its status and the note its pictures. A note leaves the list when all of
 /// that is confirmed. Of the others it is remembered how far they came, so that a second try repeats nothing.
-/// GUI thread.
+/// A note that was published before is sent anew. GUI thread.
 class FtrackPublisher
 {
 public:
@@ -60,7 +60,7 @@ private:
 
     FtrackExportList& list;
     std::string refusal;
-    std::vector<Job> begunJobs; ///< since a list was last published to its end
+    std::vector<Job> begunJobs; ///< that are not yet published to their end
     const std::shared_ptr<bool> lifetime = std::make_shared<bool>();
     TrackerRequests requests;
 };

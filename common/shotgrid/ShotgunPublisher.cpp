@@ -378,8 +378,7 @@ void ShotgunPublisher::SetVersionStatus(const Job& job)
 void ShotgunPublisher::Finish(const Job& job)
 {
     list.Remove(job->note.serial);
-    if (list.GetNotes().empty())
-        begun.clear();
+    std::erase(begun, job->progress);
     onNotePublished(job->note);
     job->step.Succeed();
 }

@@ -16,7 +16,7 @@ struct ShotgunExportNote;
 /// Writes the notes of an export list to ShotGrid. Frames that go to the site itself are uploaded before
 /// their note is written, those that go to its storage after it; last the Version gets its status. A note
 /// leaves the list when all of that is confirmed. Of the others it is remembered how far they came, so that a
-/// second try repeats nothing. GUI thread.
+/// second try repeats nothing. A note that was published before is sent anew. GUI thread.
 class ShotgunPublisher
 {
 public:
@@ -53,7 +53,7 @@ private:
 
     ShotgunExportList& list;
     ShotgunSite& site;
-    std::vector<std::shared_ptr<Progress>> begun; ///< since the last publish that succeeded
+    std::vector<std::shared_ptr<Progress>> begun; ///< of notes that are not yet published to their end
     std::string refusal;
     ShotgunNetwork network{ShotgunPriority::Publishing};
 };

@@ -93,19 +93,19 @@ TEST_F(FtrackPublishing, WhereverItFailsASecondTryCompletesItAndRepeatsNothing)
 
 TEST_F(FtrackPublishing, ASecondTryWithAListPreparedAnewRepeatsNothingEither)
 {
-    const std::vector notes = {MakeNote(versions[0], "half", 2), MakeNote(versions[1], "whole", 0),
-                               MakeNote(versions[1], "whole", 0)};
-    server.Ask("fault status create.*NoteComponent times=1");
-    for (const bool succeeds : {false, true}) {
-        list.Reset(notes);
-        EXPECT_EQ(Publish(), succeeds);
-    }
-    EXPECT_EQ(Published("half"), Pictures{2});
-    EXPECT_EQ(Published("whole"), (Pictures{0, 0}));
-
-    list.Reset({notes[0]}); // after a success it is what the user wants
+    const FtrackExportNote half = MakeNote(versions[0], "half", 2);
+    const std::vector whole(2, MakeNote(versions[1], "whole", 1));
+    server.Ask("fault cut create.*half times=1");
+    list.Reset({whole[0], whole[1], half});
+    EXPECT_FALSE(Publish());
+    list.Reset(whole); // the user has given up the other one, and wants these again
     EXPECT_TRUE(Publish());
-    EXPECT_EQ(Published("half"), (Pictures{2, 2}));
+    EXPECT_EQ(Published("whole"), (Pictures{1, 1, 1, 1}));
+    for (const Pictures& published : {Pictures{2}, Pictures{2, 2}}) {
+        list.Reset({half});
+        EXPECT_TRUE(Publish());
+        EXPECT_EQ(Published("half"), published);
+    }
 }
 
 TEST_F(FtrackPublishing, ANoteOfSomebodyElseWithTheSameTextIsNotTakenForTheOwnOne)
@@ -153,7 +153,7 @@ TEST_F(FtrackPublishing, AListPreparedAnewDoublesNoEditedNoteEither)
     list.Edit(SerialOf(1), "two, edited", notes[1].frames);
     server.Ask("fault cut 'two, edited' times=1");
     EXPECT_FALSE(Publish());
-    list.Reset(notes);
+    list.Reset({notes[1]});
     EXPECT_TRUE(Publish());
     EXPECT_EQ(Published("one, edited"), Pictures{1}) << "as the user wanted it";
     EXPECT_EQ(Published("two"), Pictures{1}) << "as the list showed it the last time";

@@ -277,14 +277,12 @@ TEST_P(ShotgunPublishing, APreviewOpenedAnewAfterAFailureDoublesNothing)
     server.Ask("fault cut create.*Darker");
     EXPECT_FALSE(Publish());
     server.Ask("heal");
-    list.SetNotes({MakeNote(3, "Darker", {4}), MakeNote(4, "Fine", {2, 7})});
-    EXPECT_TRUE(Publish());
-    EXPECT_THAT(FramesOnSite(3, "Darker"), ElementsAre(ElementsAre(4)));
-    EXPECT_THAT(FramesOnSite(4, "Fine"), ElementsAre(ElementsAre(2, 7)));
-
-    list.SetNotes({MakeNote(4, "Fine")});
+    list.SetNotes({MakeNote(4, "Fine", {2})});
     EXPECT_TRUE(Publish());
     EXPECT_EQ(FramesOnSite(4, "Fine").size(), 2u) << "after a success the user means a new note";
+    list.SetNotes({MakeNote(3, "Darker", {4, 7})});
+    EXPECT_TRUE(Publish());
+    EXPECT_THAT(FramesOnSite(3, "Darker"), ElementsAre(ElementsAre(4, 7)));
 }
 
 TEST_P(ShotgunPublishing, AnotherNoteAfterAFailureOverwritesNothing)
