@@ -49,6 +49,11 @@ std::shared_ptr<FileTransferAccount> MakeHostedAccount(const std::string& url,
     return account;
 }
 
+bool IsHosted(const MovieListEntry& item)
+{
+    return IsWebAddress(item.transferAccount->url) || IsWebAddress(item.transferAccount->savedUrl);
+}
+
 bool HasRenewableAddress(const MovieListEntry& item)
 {
     const URL& url = item.transferAccount->url;

@@ -23,6 +23,9 @@ struct HostedMediaSettings {
 std::shared_ptr<FileTransferAccount> MakeHostedAccount(const std::string& url,
                                                        const HostedMediaSettings& settings);
 
+/// The item's film comes from a server, or will, once its tracker has told the address again.
+bool IsHosted(const MovieListEntry& item);
+
 /// The item's address is a link that a tracker signs and renews, or it has none yet.
 bool HasRenewableAddress(const MovieListEntry& item);
 

@@ -151,8 +151,7 @@ void FtrackWindows::ExportNotes()
 {
     std::vector<FtrackExportNote> notes;
     for (const ExportNote& collected :
-         PrepareExportNotes(controller, ExportForm::OneText, IsOfFtrack,
-                            "There is nothing to export back to ftrack", "ftrack")) {
+         PrepareExportNotes(controller, IsOfFtrack, "There is nothing to export back to ftrack", "ftrack")) {
         FtrackExportNote& note = notes.emplace_back();
         note.versionId =
             controller.GetState()->playList.GetLockedEntry(collected.movieIndex)->ftrackAssetVersionId;

@@ -33,16 +33,19 @@ void NimWindows::ShowBrowser()
 void NimWindows::ExportNotes()
 {
     const auto isDaily = [](const MovieListEntry& item) { return item.nimDailiesId != -1; };
-    NimExportNotes notes;
-    for (const ExportNote& collected : PrepareExportNotes(controller, ExportForm::NotePerFrame, isDaily,
-                                                          "There is nothing to export back to NIM.", "NIM")) {
+    const auto make = [this](const ExportNote& collected) {
         const MovieListEntry item = controller.GetState()->playList.GetEntry(collected.movieIndex);
-        notes.push_back({collected.content, {}, item.nimDailiesId, item.nimTaskId});
+        NimExportNote note{collected.content, {}, item.nimDailiesId, item.nimTaskId};
         for (const ExportFrame& frame : collected.frames)
-            notes.back().frameNotes.push_back(
-                {frame.note, frame.imagePath, frame.frameNumber, frame.drawings});
-        MarkSentNotes(notes.back(), item.sentNotes);
-    }
+            note.frameNotes.push_back({frame.note, frame.imagePath, frame.frameNumber, frame.drawings});
+        MarkSentNotes(note, item.sentNotes);
+        return note;
+    };
+    const auto isSent = [&](const ExportNote& collected) { return CountUnsentNotes({make(collected)}) == 0; };
+    NimExportNotes notes;
+    for (const ExportNote& collected :
+         PrepareFrameNotes(controller, isDaily, isSent, "There is nothing to export back to NIM.", "NIM"))
+        notes.push_back(make(collected));
     if (notes.empty())
         return;
     if (!exporter)

@@ -212,7 +212,7 @@ void ShotgunWindows::PublishNotes()
 {
     std::vector<ShotgunExportNote> notes;
     for (const ExportNote& collected :
-         PrepareExportNotes(controller, ExportForm::OneText, &MovieListEntry::IsOnShotGrid,
+         PrepareExportNotes(controller, &MovieListEntry::IsOnShotGrid,
                             "There is nothing to export back to ShotGrid", "ShotGrid")) {
         const LockedEntry item = controller.GetState()->playList.GetLockedEntry(collected.movieIndex);
         notes.push_back({.movieIndex = collected.movieIndex,

@@ -26,47 +26,93 @@
 namespace
 {
 
-/// Also the drawn frames of the tracker's items whose pictures were deleted or moved after they were saved.
-void SaveFrames(SessionController& controller, const ItemFilter& isOfTracker)
+/// For these items the user is asked where a missing film is, unless it comes from the tracker or is on its
+/// way.
+void SaveFrames(SessionController& controller, const std::set<MovieIndex>& movies)
 {
     SessionState& state = *controller.GetState();
-    CollectExportNotes(state, ExportForm::OneText, isOfTracker,
-                       [&](const MovieListEntry& item, int frame, const DrawingCamera& view) {
-                           const std::string path = FindSavedFrameFile(state, item, frame, view);
-                           if (path.empty())
-                               state.changedFrames.insert({item.movieIndex, frame});
-                           return path;
-                       });
-    bool mayAsk = true; // not for the files of other items, whose notes stay here
+    const auto isAskedFor = [&](MovieIndex movie) {
+        const MovieListEntry item = state.playList.GetEntry(movie);
+        return movies.contains(movie) && !state.GetChangedFrames(movie).empty() && !IsHosted(item) &&
+               !SessionOperations::IsTransferRunning(item);
+    };
+    FrameSaving saving(controller);
+    saving.RenewLostPictures();
     for (const MovieIndex movie : state.playList.GetPlayList())
-        if (isOfTracker(state.playList.GetEntry(movie)) && !state.GetChangedFrames(movie).empty())
-            mayAsk = controller.GetLocator().LocateMovie(movie, mayAsk) && mayAsk;
-    for (const auto& image : FrameSaving(controller).SaveAllAnnotatedFramesInPlaylist(false).images)
+        if (isAskedFor(movie) && !controller.GetLocator().LocateMovie(movie, true))
+            break;
+    for (const auto& image : saving.SaveAllAnnotatedFramesInPlaylist(false).images)
         ThumbnailCache::GetInstance().Add(wxImage(), image.path); // a deleted picture may have had its name
 }
 
-/// In this session, or in the one that was saved. Of the notes that stay, the parts become hashes.
-void LeaveOutPublished(std::vector<ExportNote>& notes, const OrderedMovieList& playList,
-                       const std::string& tracker)
+/// What the items have to say, whether there are pictures of it or not. The user is told when that is
+/// nothing.
+std::vector<ExportNote> CollectWithoutPictures(SessionController& controller, ExportForm form,
+                                               const ItemFilter& isOfTracker,
+                                               const std::string& nothingToExport, const std::string& tracker)
 {
-    std::vector<ExportNote> unpublished;
-    for (ExportNote& note : notes) {
-        const MovieListEntry item = playList.GetEntry(note.movieIndex);
-        const std::string version = FormatText("%s %s %d\n", tracker.c_str(),
-                                               item.ftrackAssetVersionId.c_str(), item.shotgunVersionId);
-        for (const std::string& part : std::exchange(note.parts, {}))
-            note.parts.insert(HashHex(HashKind::Sha1, version + part));
-        if (!std::ranges::includes(item.sentNotes, note.parts))
-            unpublished.push_back(note);
-    }
-    const auto wantsAgain = [&] {
-        return QuorvaneQuestionBox("You can publish them again, as new notes, also those that you left out.",
-                                   "No notes are new since the last export to " + tracker + ".", nullptr,
-                                   "Cancel", "Publish Again")
-                   .answer == QuorvaneQuestionBox::Second;
-    };
-    if (notes.empty() || !unpublished.empty() || !wantsAgain())
-        notes = std::move(unpublished);
+    if (!controller.GetOperations().AwaitItems())
+        return {};
+    int pictures = 0; // the same one is listed only once
+    const auto pretendPicture = [&](const auto&...) { return std::to_string(++pictures); };
+    std::vector<ExportNote> notes =
+        CollectExportNotes(*controller.GetState(), form, isOfTracker, pretendPicture);
+    if (notes.empty())
+        QuorvaneMessageBox(nothingToExport, tracker + " Error", nullptr);
+    return notes;
+}
+
+/// The pictures are saved first. Only what is still to be published has to have them.
+std::vector<ExportNote> CollectWithPictures(SessionController& controller, ExportForm form,
+                                            const ItemFilter& isOfTracker,
+                                            const std::vector<ExportNote>& unpublished,
+                                            const std::string& tracker)
+{
+    std::set<MovieIndex> due;
+    for (const ExportNote& note : unpublished)
+        due.insert(note.movieIndex);
+    SaveFrames(controller, due);
+    SessionState& state = *controller.GetState();
+    std::string itemWithoutPicture;
+    std::vector<ExportNote> notes = CollectExportNotes(
+        state, form, isOfTracker, [&](const MovieListEntry& item, int frame, const DrawingCamera& view) {
+            // Of a frame that could not be saved an older picture would mislead.
+            const bool isCurrent = !state.changedFrames.contains({item.movieIndex, frame});
+            const std::string path = isCurrent && MayExport(state, item.movieIndex)
+                                         ? FindSavedFrameFile(state, item, frame, view)
+                                         : "";
+            if (path.empty() && itemWithoutPicture.empty() && due.contains(item.movieIndex))
+                itemWithoutPicture = item.GetDisplayName();
+            return path;
+        });
+    if (!itemWithoutPicture.empty())
+        QuorvaneMessageBox("Not all drawings could be saved as pictures, beginning with those on \"" +
+                               itemWithoutPicture + "\". They will not be published.",
+                           tracker + " Error", nullptr);
+    std::erase_if(notes, [&](const ExportNote& note) { // the session goes on while a box is up
+        return !state.playList.IsMovieIndexValid(note.movieIndex);
+    });
+    return notes;
+}
+
+/// By these the item remembers what was published, in this session or in the one that was saved.
+std::set<std::string> HashParts(const ExportNote& note, const MovieListEntry& item,
+                                const std::string& tracker)
+{
+    const std::string version =
+        FormatText("%s %s %d\n", tracker.c_str(), item.ftrackAssetVersionId.c_str(), item.shotgunVersionId);
+    std::set<std::string> hashes;
+    for (const std::string& part : note.parts)
+        hashes.insert(HashHex(HashKind::Sha1, version + part));
+    return hashes;
+}
+
+bool WantsThemAgain(const std::string& tracker)
+{
+    return QuorvaneQuestionBox("You can publish them again, as new notes, also those that you left out.",
+                               "No notes are new since the last export to " + tracker + ".", nullptr,
+                               "Cancel", "Publish Again")
+               .answer == QuorvaneQuestionBox::Second;
 }
 
 /// Asks before the session window closes, as long as this lives. It is heard before the window itself.
@@ -110,43 +156,43 @@ bool CanEncrypt(const SessionState& state)
 
 } // namespace
 
-std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
-                                           const ItemFilter& isOfTracker, const std::string& nothingToExport,
-                                           const std::string& tracker)
+std::vector<ExportNote> PrepareExportNotes(SessionController& controller, const ItemFilter& isOfTracker,
+                                           const std::string& nothingToExport, const std::string& tracker)
 {
-    if (!controller.GetOperations().AwaitItems())
-        return {};
-    SaveFrames(controller, isOfTracker);
-    SessionState& state = *controller.GetState();
-    std::string itemWithoutPicture;
-    std::vector<ExportNote> notes = CollectExportNotes(
-        state, form, isOfTracker, [&](const MovieListEntry& item, int frame, const DrawingCamera& view) {
-            // Of a frame that could not be saved an older picture would mislead.
-            const bool isCurrent = !state.changedFrames.contains({item.movieIndex, frame});
-            const std::string path = isCurrent && MayExport(state, item.movieIndex)
-                                         ? FindSavedFrameFile(state, item, frame, view)
-                                         : "";
-            if (path.empty() && itemWithoutPicture.empty())
-                itemWithoutPicture = item.GetDisplayName();
-            return path;
-        });
-    const std::string header = tracker + " Error";
-    if (!itemWithoutPicture.empty())
-        QuorvaneMessageBox("Not all drawings could be saved as pictures, beginning with those on \"" +
-                               itemWithoutPicture + "\". They will not be published.",
-                           header, nullptr);
-    else if (notes.empty())
-        QuorvaneMessageBox(nothingToExport, header, nullptr);
-    const auto leaveOutRemoved = [&] { // the session goes on while a box is up
-        std::erase_if(notes, [&](const ExportNote& note) {
-            return !state.playList.IsMovieIndexValid(note.movieIndex);
-        });
+    const OrderedMovieList& playList = controller.GetState()->playList;
+    const auto hash = [&](const ExportNote& note) {
+        return HashParts(note, playList.GetEntry(note.movieIndex), tracker);
     };
-    leaveOutRemoved();
-    if (form == ExportForm::OneText)
-        LeaveOutPublished(notes, state.playList, tracker);
-    leaveOutRemoved();
+    const auto isPublished = [&](const ExportNote& note) {
+        return std::ranges::includes(playList.GetEntry(note.movieIndex).sentNotes, hash(note));
+    };
+    std::vector<ExportNote> notes =
+        CollectWithoutPictures(controller, ExportForm::OneText, isOfTracker, nothingToExport, tracker);
+    const bool isAgain = std::ranges::all_of(notes, isPublished);
+    if (notes.empty() || (isAgain && !WantsThemAgain(tracker)))
+        return {};
+    const auto leaveOutPublished = [&] {
+        if (!isAgain)
+            std::erase_if(notes, isPublished);
+    };
+    leaveOutPublished();
+    notes = CollectWithPictures(controller, ExportForm::OneText, isOfTracker, notes, tracker);
+    leaveOutPublished(); // also where only drawings are new, and there are no pictures of them
+    for (ExportNote& note : notes)
+        note.parts = hash(note);
     return notes;
+}
+
+std::vector<ExportNote> PrepareFrameNotes(SessionController& controller, const ItemFilter& isOfTracker,
+                                          const IsPublished& isPublished, const std::string& nothingToExport,
+                                          const std::string& tracker)
+{
+    std::vector<ExportNote> notes =
+        CollectWithoutPictures(controller, ExportForm::NotePerFrame, isOfTracker, nothingToExport, tracker);
+    if (notes.empty())
+        return {};
+    std::erase_if(notes, isPublished);
+    return CollectWithPictures(controller, ExportForm::NotePerFrame, isOfTracker, notes, tracker);
 }
 
 void PublishFrom(wxWindow& dialog, SessionController& controller, const std::string& header,

@@ -11,13 +11,20 @@
 class SessionController;
 class wxWindow;
 
-/// Saves the session's annotated frames and collects the notes of the tracker's items. Where there are none,
-/// the user is told so with that text. They are also told when drawings are left out for want of a picture.
-/// In ExportForm::OneText, notes that were published before come only when there is nothing new and the user
-/// wants them again.
-std::vector<ExportNote> PrepareExportNotes(SessionController& controller, ExportForm form,
-                                           const ItemFilter& isOfTracker, const std::string& nothingToExport,
-                                           const std::string& tracker);
+// Both collect the notes of the tracker's items, and save the session's annotated frames. Where there are no
+// notes, the user is told so with that text. They are also told when drawings are left out for want of a
+// picture. What was published needs none, so its film may be missing.
+
+/// One for each item. Those that were published before come only when there is nothing new and the user wants
+/// them again.
+std::vector<ExportNote> PrepareExportNotes(SessionController& controller, const ItemFilter& isOfTracker,
+                                           const std::string& nothingToExport, const std::string& tracker);
+/// The tracker has all of the note.
+using IsPublished = std::function<bool(const ExportNote&)>;
+/// In ExportForm::NotePerFrame, with those that were published.
+std::vector<ExportNote> PrepareFrameNotes(SessionController& controller, const ItemFilter& isOfTracker,
+                                          const IsPublished& isPublished, const std::string& nothingToExport,
+                                          const std::string& tracker);
 
 /// Publishes from a dialog of the session window, behind the busy box. Whoever quits after they have stopped
 /// waiting is asked first. `ended` is not called when the dialog is gone by then.

@@ -373,7 +373,7 @@ TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
 {
     const auto prepare = [&] {
         return PrepareExportNotes(
-            *session.controller, ExportForm::OneText, [](const auto&) { return true; }, "", "");
+            *session.controller, [](const auto&) { return true; }, "", "");
     };
     home.Put("film.mov", "640 360 10");
     session.controller->GetOperations().AddMovies(home / "film.mov", {}, {});
@@ -387,6 +387,48 @@ TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
     const AnswerDialog warning("Not all drawings could be saved", "OK");
     EXPECT_TRUE(prepare().empty());
     EXPECT_TRUE(warning.IsDone());
+}
+
+/// The day after an export: the pictures were those of another session, and the film is not here yet.
+TEST_F(Ftrack, AFilmIsAskedForOnlyWhereSomethingNewNeedsItAndItIsNotToCome)
+{
+    const ItemFilter isOurs = [](const auto&) { return true; };
+    const auto prepare = [&] { return PrepareExportNotes(*session.controller, isOurs, "", "ftrack"); };
+    session.controller->GetOperations().AddMovies(home.Put("film.mov", "640 360 10"), {}, {});
+    const MovieIndex movie = state.playList.GetPlayList().back();
+    const auto draw = [&](int frame) {
+        state.AddDisplayEntry(movie, frame, std::make_unique<LineDisplayEntry>("me", 0.5f, 0.5f, 255, 2.0f));
+    };
+    draw(3);
+    const std::vector<ExportNote> published = prepare();
+    RememberSentNotes(state.playList, isOurs, published.at(0).parts);
+    for (const std::string& path : {published[0].frames.at(0).imagePath, home / "film.mov"})
+        std::filesystem::remove(path);
+    state.playList.SetMoviePath(movie, "");
+    {
+        const AnswerDialog again("last export to ftrack", "Cancel");
+        EXPECT_TRUE(prepare().empty());
+        EXPECT_TRUE(again.IsDone());
+    }
+    EXPECT_THAT(session.view.wantedFiles, testing::IsEmpty());
+
+    draw(5);
+    const auto download = std::make_shared<PretendedTransfer>(nullptr);
+    download->AddFile("film.mov");
+    StoredItem(state.playList, movie).transferStream = download;
+    const auto countQuestions = [&] {
+        const AnswerDialog warning("Not all drawings could be saved", "OK");
+        EXPECT_TRUE(prepare().empty());
+        EXPECT_TRUE(warning.IsDone());
+        return session.view.wantedFiles.size();
+    };
+    StoredItem(state.playList, movie).transferAccount->url = URL("https://storage.example/film.mov");
+    EXPECT_EQ(countQuestions(), 0u) << "it comes from the tracker";
+    StoredItem(state.playList, movie).transferAccount->url = URL();
+    download->Start();
+    EXPECT_EQ(countQuestions(), 0u) << "it is on its way";
+    download->Cancel();
+    EXPECT_EQ(countQuestions(), 1u);
 }
 
 TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)

@@ -311,11 +311,7 @@ TEST_F(NimWindowsTest, WhoeverOpensTheSavedSessionSendsOnlyWhatIsNew)
     const std::string film = std::exchange(StoredItem(opened.playList, again).fullPathFileName, "");
     for (const std::string& picture : ListDirectory(home / "frames"))
         std::filesystem::remove_all(picture);
-    {
-        const AnswerDialog warning("Not all drawings could be saved", "OK"); // the film is still to come
-        others.ExportNotes();
-        EXPECT_TRUE(warning.IsDone());
-    }
+    others.ExportNotes(); // the film is still to come, but nothing needs it
     EXPECT_THAT(GetShownTexts(second), HasSubstr("0 new notes"));
     StoredItem(opened.playList, again).fullPathFileName = film;
     draw(opened, again, 3);
