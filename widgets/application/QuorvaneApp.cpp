@@ -122,7 +122,7 @@ void TellOfUnsavedSettings()
 [[noreturn]] void EndProcess(int exitCode)
 {
     ReleaseRunningScripts();
-    std::fflush(stdout); // not all streams: whoever waits for a silent disk keeps his locked
+    std::fflush(stdout); // not all streams: a thread that waits for a silent disk keeps its own locked
     static Worker& tidying = *new Worker;
     tidying.Start([](const std::atomic<bool>&) { DeleteTempDirectory(); }); // else the next start does it
     tidying.JoinWithin(App().session.GetTimeToEnd());

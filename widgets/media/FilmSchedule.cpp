@@ -225,7 +225,7 @@ bool FilmSchedule::GoBackTo(int frame)
 {
     const auto found = std::ranges::find(past, frame, &QueuedFrame::index);
     const QueuedFrame& next = showAtOnce ? queue.front() : current;
-    // The player may have been late, or somebody went back and on before he saw it.
+    // The player may have been late, or somebody went back and on before they saw it.
     if (found == past.end() || next.index - frame != past.end() - found)
         return false;
     if (!showAtOnce)
@@ -245,7 +245,7 @@ static size_t CountBytes(const MediaFrameBuffer& picture)
     return std::max<size_t>(bytes, 1);
 }
 
-/// A colleague's film may run some frames behind, and his pause is heard some frames later. Somebody alone
+/// A colleague's film may run some frames behind, and their pause is heard some frames later. Somebody alone
 /// only steps back, and does without large frames, which take much memory.
 size_t FilmSchedule::CountKeptPast() const
 {

@@ -89,7 +89,7 @@ public:
     void LeaveOut(const Order& order);   ///< that has failed: at its frame, or at something behind it
     void JumpToGoOn(const Order& order); ///< the next frame does not come without a jump
 
-    /// Somebody rests, and TwoWayReader::Settle has not done all that helps him to go on.
+    /// Somebody rests, and TwoWayReader::Settle has not done all that helps them to go on.
     bool IsSettling() const { return speed == 0 && !isJumping && rest != Rest::Settled; }
     bool MaySoonStepBack() const { return rest == Rest::Looking; }
     /// The reader may have jumped for it, from one passage to another.

@@ -108,8 +108,8 @@ MovieFrame FramesBefore::WaitFor(int frame, const std::function<bool()>& cancell
     return {};
 }
 
-/// Of a long way fewer than are enough: the rest of it is still decoded while somebody rests, for his next
-/// jump.
+/// Of a long way fewer than are enough: the rest of it is still decoded while somebody rests, for their
+/// next jump.
 int FramesBefore::CountWorthKnowing(int way) const
 {
     const Guard guard(lock);
@@ -151,8 +151,8 @@ int FramesBefore::FindMissing() const
 
 /// Who only rests may never go back. Then it is enough that the run can be there in time: large frames, too,
 /// are decoded more than three times as fast as somebody steps through them. A run that the memory does not
-/// hold begins no earlier either, but long before it has all the room: until it ends, he has moved on and
-/// left more.
+/// hold begins no earlier either, but long before it has all the room: until it ends, they have moved on
+/// and left more.
 bool FramesBefore::HasRoomForRun(int missing) const
 {
     const int ahead = position - missing;

@@ -38,8 +38,8 @@ public:
     void Prepare(int frame, std::vector<MovieFrame> known = {});
     /// Frames, up to the one where somebody rests. It lies so far behind a key frame.
     int CountWorthKnowing(int way) const;
-    /// Somebody plays on. He may turn round again, so the frames stay for some seconds, and so do those that
-    /// are added.
+    /// Somebody plays on. They may turn round again, so the frames stay for some seconds, and so do those
+    /// that are added.
     void PlayOn();
     void Rest(); ///< gives the memory back, soon
 

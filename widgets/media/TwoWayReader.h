@@ -24,9 +24,9 @@ public:
     /// Else a Seek is needed before the film plays on from the last frame given out.
     bool CanPlayOn() const;
 
-    /// While somebody rests: gets ready to play on from the last frame given out and, when he may soon step
-    /// back, for that; gives memory back after a while. True when nothing is left to do; else it is to be
-    /// called again soon.
+    /// While somebody rests: gets ready to play on from the last frame given out and, when they may soon
+    /// step back, for that; gives memory back after a while. True when nothing is left to do; else it is to
+    /// be called again soon.
     bool Settle(bool maySoonStepBack, const Cancelled& cancelled);
     void Rest();  ///< ends all decoding until the next Seek
     void Leave(); ///< the same, and whatever is wanted next is no step from the last frame
