@@ -209,7 +209,7 @@ TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
     EXPECT_THAT(join("255"), ElementsAre("STATE;0.000000;99999")) << "nobody has told of the end";
 }
 
-/// His film opens again, or somebody joins and is told by him where it is.
+/// Their film opens again, or somebody joins and is told by them where it is.
 TEST_F(SharedPlaying, WhoWaitsForHisDiskDoesNotTakeHisFrameForThatOfTheOthers)
 {
     Open(100'000);

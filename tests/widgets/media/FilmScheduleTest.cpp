@@ -693,7 +693,7 @@ TEST_F(Schedule, AFrameThatIsNoLongerWantedIsSeenOnTheWay)
     }
 }
 
-/// Else somebody who drags the playhead sees nothing until he stops.
+/// Else somebody who drags the playhead sees nothing until they stop.
 TEST_F(Schedule, AJumpIsGivenUpForANewerOneWhileThePictureMovesOn)
 {
     schedule.GoTo(9);
@@ -987,7 +987,7 @@ TEST_F(Schedule, AFailureCostsOneFrameAtMost)
 
 // -- Frames at hand
 
-/// A colleague's pause leads back to what he saw. Nothing may be missing behind it.
+/// A colleague's pause leads back to what they saw. Nothing may be missing behind it.
 TEST_F(Schedule, TheLastFramesShownAreAtHandInAPause)
 {
     for (int back = 1; back <= 4; ++back) {

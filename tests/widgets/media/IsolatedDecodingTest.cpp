@@ -104,7 +104,7 @@ TEST(IsolatedDecoding, AProcessEndsWithItsProgramAndNotBefore)
 {
     if (hasThreadSanitizer)
         GTEST_SKIP() << "the sanitizer holds back the signals of forked children";
-    prctl(PR_SET_CHILD_SUBREAPER, 1); // who loses his parent comes here
+    prctl(PR_SET_CHILD_SUBREAPER, 1); // who loses the parent comes here
     const pid_t other = fork();
     if (other == 0) {
         Decode("end the program");

@@ -231,7 +231,7 @@ TEST_F(Playback, PausingKeepsTheFrameAndStepsGoOnFromIt)
     ASSERT_TRUE(screen.WaitFor([&] { return screen.GetLast() > frame; }));
 }
 
-/// A colleague who pauses has the others go back to the frame on his screen. The file has nothing left to
+/// A colleague who pauses has the others go back to the frame on their screen. The file has nothing left to
 /// decode it from here, so it must still be there.
 TEST_F(Playback, WhoIsAFewFramesAheadAtAPauseHasTheOldFrameAtOnce)
 {
