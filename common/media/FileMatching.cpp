@@ -144,7 +144,8 @@ void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     const auto takesNewRendering = [&](const MovieListEntry& item) {
         return isNew && !isSequence && item.movieIndex != MovieIndex_Invalid &&
                !item.fullPathFileName.empty() && item.fileName == GetFileNameFromPath(file.path) &&
-               !IsFingerprintVague(item) && file.saved.HadContent(item.GetContent());
+               !IsFingerprintVague(item) && file.saved.HasSharedMedia() &&
+               file.saved.HadContent(item.GetContent());
     };
     for (MovieListEntry& item : items) {
         if (takesNewRendering(item))
@@ -179,6 +180,8 @@ void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
         if (!isNumbered || !path.empty())
             return SetItem(match, FileMatch::Present, item);
         item.copy = {file.content, file.saved.copy.acceptedFor};
+        if (!file.decipheredHash.empty() && file.decipheredHash == item.hash)
+            item.AcceptCopy(file.content);
         if (!search.Probe(item, file.path))
             return SetItem(match, FileMatch::Unreadable, item);
         match.found.back() = item;

@@ -68,9 +68,11 @@ static bool IsKnownCopy(const MovieListEntry& item, const MediaCopy& found)
 bool BecomeFound(MovieListEntry& item, const MovieListEntry& found, bool mayTell)
 {
     const bool isAtItsPlace = found.fullPathFileName == item.GetLastPath();
-    const bool isNew = isAtItsPlace && item.HasSharedMedia() && !found.copy.IsSameAs(item.GetContent());
+    const bool wasShared = isAtItsPlace && item.HasSharedMedia();
+    const bool isAccepted = found.HasAcceptedCopy() && !found.isCutOff; // so it is no new rendering
+    const bool isNew = wasShared && !isAccepted && !found.copy.IsSameAs(item.GetContent());
     const bool isNewForAll = isNew && !found.isCutOff && mayTell;
-    const bool isKnown = isAtItsPlace && IsKnownCopy(item, found.copy);
+    const bool isKnown = wasShared && IsKnownCopy(item, found.copy);
     if (isNewForAll)
         BecomeRendering(item, found);
     TakeProbedFile(item, found);

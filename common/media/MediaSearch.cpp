@@ -197,6 +197,8 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
     const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
     std::vector<MovieListEntry> found;
     const auto tryFile = [&](const std::string& path) {
+        if (!byContent && path == item.missingFilePath && !item.copy.hash.empty())
+            return; // FindFormerFile has refused it
         const std::string fingerprint = ReadFingerprint(path);
         if (byContent && !HasContentOf(item, path, fingerprint))
             return;
@@ -237,16 +239,24 @@ std::optional<MovieListEntry> MediaSearch::FindOtherOwner(const MovieListEntry& 
     const auto hasContent = [&](const MovieListEntry& other) {
         return other.GetContent().IsSameAs(content) && !MayHideOtherPictures(other);
     };
+    // What the session had before may turn out to be the very item that a session file brings.
+    const auto isOther = [&](const MovieListEntry& other) {
+        const bool wasThere = other.movieIndex != MovieIndex_Invalid && other.fileMovieIndex == -1;
+        return other.registrationSerial != item.registrationSerial &&
+               !(wasThere && item.movieIndex == MovieIndex_Invalid);
+    };
     const auto isOwner = [&](const MovieListEntry& other) {
         const std::string places[] = {other.GetLastPath(), other.remoteInfo.fullPathFileName};
-        return other.registrationSerial != item.registrationSerial &&
-               (hasContent(other) ||
-                (isNamedElse && IsNamedFor(other.fileName, name) && std::ranges::count(places, path) > 0));
+        return isOther(other) && (hasContent(other) || (isNamedElse && IsNamedFor(other.fileName, name) &&
+                                                        std::ranges::count(places, path) > 0));
     };
     std::vector<MovieListEntry> others;
-    for (const auto& [place, other] : *coming.Lock()) // first: meanwhile it may join the session
-        if (isOwner(other))
-            others.push_back(other);
+    {
+        auto awaited = coming.Lock(); // first: meanwhile it may join the session
+        for (const auto& [place, other] : *awaited)
+            if (isOwner(other))
+                others.push_back(other);
+    }
     std::ranges::move(state.playList.CollectItems(isOwner), std::back_inserter(others));
     std::ranges::stable_partition(others, hasContent);
     const auto isFree = [&](const MovieListEntry& other) {

@@ -330,7 +330,7 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
     }
-    const std::string former = item.GetLastPath();
+    const std::string former = item.LacksMedia() ? item.GetLastPath() : ""; // else it was found meanwhile
     TakeProbedFile(item, film.entry);
     item.missingFilePath = former; // it takes the place of that
     item.copy = film.entry.copy;

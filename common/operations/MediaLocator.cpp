@@ -433,6 +433,7 @@ bool MediaLocator::TakeMatch(const FileMatch& match)
         const std::optional<MovieListEntry> item = FindItem(match.movieIndex);
         // A colleague has brought it as it was before it was rendered again. This user has the new one.
         const bool isNewHere = item && item->fullPathFileName != match.file.path &&
+                               match.file.saved.HasSharedMedia() && // and no proxy of it
                                match.file.saved.HadContent(item->GetContent());
         if (isNewHere)
             renderings.Expect(match.movieIndex, match.file.path);

@@ -95,7 +95,8 @@ void Renderings::Follow(MovieIndex movie)
             if (!open)
                 return;
             if (found &&
-                !found->copy.IsSameAs(item.copy)) // by its name the former one passes for the new one
+                (found->HasSharedMedia() ||
+                 !found->copy.IsSameAs(item.copy))) // by its name the former one passes for the new one
                 locator.TakeFile(*found);
             const std::optional<MovieListEntry> now = locator.FindItem(movie);
             if (now && now->GetContent().IsSameAs(item.GetContent()) && now->HasDifferingMedia())

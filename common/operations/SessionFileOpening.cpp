@@ -198,7 +198,8 @@ MovieListEntry DescribeSaved(const SessionFileContent::Item& item)
 /// the session file.
 std::string FindOtherPlace(const MovieListEntry& saved, const std::string& sessionFile)
 {
-    const auto find = [path = saved.missingFilePath, sessionFile, copy = saved.copy] {
+    const MediaContent known = saved.copy.hash.empty() ? saved.GetContent() : MediaContent(saved.copy);
+    const auto find = [path = saved.missingFilePath, sessionFile, copy = known] {
         const std::string resolved = ResolveMediaPath(path);
         return IsReadable(resolved) ? resolved : FindBeside(sessionFile, path, copy);
     };
@@ -211,6 +212,11 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
                       bool isNamedByWhole, MediaLocator& locator)
 {
     MediaSearch& search = locator.GetSearch();
+    const bool wasNeverHere = saved.missingFilePath == options.announcedPath && saved.copy.age.placed == 0;
+    if (wasNeverHere) // what lay there then was not it
+        saved.copy.age = ReadUnlessSilent({sessionFile}, [sessionFile] {
+                             return GetFileAge(sessionFile);
+                         }).value_or(FileAge());
     std::optional<MovieListEntry> found = search.FindOwn(saved, {});
     if (!found)
         if (const std::string other = FindOtherPlace(saved, sessionFile);
@@ -219,7 +225,11 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
             found = search.FindOwn(saved, {});
         }
     if (found && BecomeFound(saved, *found, true))
-        saved.uploaded = false; // the server has the former one
+        saved.uploaded = false;      // the server has the former one
+    if (saved.HasDifferingMedia()) { // the range is that of the others' pictures, which may be more
+        saved.inFrame = options.inFrame;
+        saved.outFrame = options.outFrame;
+    }
     saved.ocioColourSpace = options.ocioColourSpace;
     if (isNamedByWhole && found)
         saved.GetFullHash();
@@ -697,6 +707,8 @@ void SessionFileOpening::Forget()
         items.clear();
         TellOfAwaited();
     }
+    controller.GetLocator().GetSearch().SetComing({});
+    missing.clear();
     unnumbered.clear();
     lateItems.clear();
     newSequences.clear();

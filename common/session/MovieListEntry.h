@@ -61,11 +61,11 @@ struct MovieListEntry {
 
     // -- This client's copy
 
-    std::string fullPathFileName; ///< empty: there is none
-    std::string missingFilePath;  ///< while there is none: where it was last, or where it is expected
-    std::string exportedFilePath; ///< where the copy was before, or an exported film of the item
-    MediaCopy copy;               ///< what is in the file that was found or chosen
-    std::string thumbnailPath;    ///< see GetThumbnailPath for that of a sequence
+    std::string fullPathFileName;        ///< empty: there is none
+    std::string missingFilePath;         ///< while there is none: where it was last, or where it is expected
+    std::string exportedFilePath;        ///< where the copy was before, or an exported film of the item
+    MediaCopy copy;                      ///< what is in the file that was found or chosen
+    std::string thumbnailPath;           ///< see GetThumbnailPath for that of a sequence
     std::vector<SequenceMember> members; ///< of a sequence that was opened, in the order of playing
     bool searchForFile = true;           ///< folders may be searched for it
     bool adoptFileHash = false;          ///< without a hash it takes that of the file that the user chooses

@@ -885,3 +885,86 @@ TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
     EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
     EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
 }
+
+TEST_F(RenderedAgain, WhoeverChoosesTheFormerOneByHandHasAccepted)
+{
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    ASSERT_TRUE(Item(0).HasDifferingMedia());
+    Clear();
+    view.chosenFile = path;
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+    EXPECT_FALSE(Item(0).HasDifferingMedia());
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+}
+
+TEST_F(RenderedAgain, WhoeverChoosesTheNewProxyByHandHasAcceptedIt)
+{
+    const std::string proxy = home.Put("proxies/a", "32 24 96");
+    operations.UnlocateMovie(0);
+    view.chosenFile = proxy;
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    ASSERT_TRUE(controller.GetLocator().AskUserForFile(0));
+    ASSERT_FALSE(Item(0).LacksMedia());
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor(
+        [&] { return Item(0).HasDifferingMedia() && std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 1; }));
+    home.Put("proxies/a", "32 24 96 better");
+    using namespace std::chrono_literals;
+    std::filesystem::last_write_time(proxy, std::filesystem::file_time_type::clock::now() - 10min);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).copy.hash == ComputeFileFingerprint(proxy); }));
+    RunQueue();
+    Clear();
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_FALSE(Item(0).LacksMedia());
+}
+
+TEST_F(RenderedAgain, AnOlderOneThatOnlyThisUserWantsStaysTheirs)
+{
+    const std::string everybodys = Item(0).hash;
+    Item(0).copy.age.placed += 7200; // this disk has an older one now
+    Item(0).copy.age.written += 7200;
+    Render("64 48 96 older");
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
+    ASSERT_FALSE(controller.GetLocator().LocateMovie(0, {}, false));
+    Clear();
+    view.chosenFile = path;
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    EXPECT_EQ(Item(0).hash, everybodys);
+    EXPECT_FALSE(Item(0).LacksMedia());
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+}
+
+/// The film lies on a disk that all share, and a colleague has seen the new mix first.
+TEST_F(MixedAgain, IsTakenFromTheSharedDiskWhenAColleagueTellsOfItFirst)
+{
+    Item(0).copy.fullHash = Item(0).fullHash = ComputeFileSha1(path);
+    Item(0).usersWhoHaveLocatedThis.insert(own);
+    Mix('b');
+    Clear();
+    view.status.clear();
+    Say(Tell('b'));
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return Item(0).HasSharedMedia(); }, std::chrono::seconds(8)));
+    EXPECT_THAT(Sent(), Not(Contains("MOVIE_UNLOCATED;0")));
+    EXPECT_EQ(view.status.find("former"), std::string::npos) << view.status;
+}
+
+TEST_F(RenderedAgain, AnOlderOneIsNotTakenByItsNameEither)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string everybodys = Item(0).hash;
+    Item(0).copy.age.placed += 7200; // this disk has an older one now
+    Item(0).copy.age.written += 7200;
+    Render("64 48 96 older");
+    operations.SelectMovie(0);
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1500));
+    EXPECT_EQ(Item(0).hash, everybodys);
+    EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
+}

@@ -23,6 +23,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <csignal>
 #include <filesystem>
 #include <random>
@@ -441,6 +442,26 @@ TEST_F(FilmsOfYesterday, StayTwoItemsWhenOneWasMovedOverTheOtherOfTheSameName)
         EXPECT_EQ(items.GetEntry(0).fullPathFileName, "");
         EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "latest");
         EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(1), "v002");
+    }
+}
+
+/// Somebody has begun the morning with the new rendering, and opens yesterday's session for its notes.
+TEST_F(FilmsOfYesterday, JoinTheItemThatHasWhatWasRenderedOverNight)
+{
+    for (const std::string name : {"comp.mov", "frame.png"}) {
+        saved = {};
+        const std::string path = Render(name, "640 480 100");
+        Save(path);
+        saved.annotations.SetMovieMarker(0, FrameMarker("ben", "darker", "Label"));
+        Render(name, "640 480 168");
+        Program program;
+        program.Operations().AddMovies(path, {}, {});
+        Open(program);
+        RunQueue();
+        const OrderedMovieList& items = program.State().playList;
+        ASSERT_EQ(items.GetPlayListSize(), 1) << name;
+        EXPECT_EQ(items.GetEntry(0).fullPathFileName, path);
+        EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "darker");
     }
 }
 
@@ -2167,4 +2188,135 @@ TEST_F(SessionFiles, AnItemWithoutANameGetsOneAndOnesOfScriptsNeedNoWatermark)
     ASSERT_EQ(program.State().playList.GetPlayListSize(), 4);
     EXPECT_EQ(program.State().playList.GetEntry(2).fileName, "c.mov");
     EXPECT_TRUE(program.State().playList.GetEntry(2).packageExcluded);
+}
+
+/// It does not tell when they were written.
+TEST_F(SessionFiles, OfAFormerProgramFindUploadedFilmsThatTravelWithThem)
+{
+    home.Put("stick/films/cut.mov", "640 480 100");
+    Program first, second;
+    first.Operations().AddMovies(home / "stick/films/cut.mov", {}, {});
+    first.State().playList.ChangeEntry(0, [](MovieListEntry& item) {
+        item.transferAccount = CreateAccountForURL(URL("https://host/cut.mov"));
+        item.uploaded = true;
+    });
+    ASSERT_TRUE(first.Operations().SaveSession(home / "stick/class.qvj"));
+    std::string text = *ReadWholeFile(home / "stick/class.qvj");
+    for (const std::string name : {"placed", "written"}) {
+        const size_t from = text.find("<" + name + ">"), end = text.find("</" + name + ">");
+        ASSERT_NE(end, std::string::npos);
+        text.erase(from, end + name.size() + 3 - from);
+    }
+    std::filesystem::rename(home / "stick", home / "elsewhere");
+    home.Put("elsewhere/class.qvj", text);
+    second.Operations().OpenSessionFile(home / "elsewhere/class.qvj");
+    second.Operations().FinishOpening();
+    EXPECT_EQ(second.State().playList.GetEntry(0).fullPathFileName, home / "elsewhere/films/cut.mov");
+}
+
+TEST_F(SessionFiles, MayBeAddedWhileAWorkerLooksThroughWhatIsStillToCome)
+{
+    MediaSearch& search = controller.GetLocator().GetSearch();
+    std::map<int, MovieListEntry> coming;
+    for (int place = 0; place < 300; ++place) {
+        coming[place].fileName = "a film with a long name, number " + std::to_string(place);
+        coming[place].hash = std::string(40, 'a');
+        coming[place].missingFilePath = home / coming[place].fileName;
+    }
+    std::atomic<bool> isOver = false;
+    std::thread reading([&] {
+        const MovieListEntry item;
+        while (!isOver)
+            search.FindOtherOwner(item, home / "films/x", {std::string(40, 'b')});
+    });
+    for (int time = 0; time < 300; ++time) {
+        search.SetComing(coming);
+        for (int place = 0; place < 300; ++place)
+            search.HasCome(place);
+    }
+    isOver = true;
+    reading.join();
+}
+
+TEST_F(FilmsOfYesterday, KeepTheRangeOfEverybodysPicturesWhereTheFormerOnesAreShorter)
+{
+    MovieListEntry& item = Save(Render("comp.mov", "640 480 150"));
+    item.SetContent({std::string(40, '5')});
+    item.totalFrames = 150;
+    item.remoteInfo.totalFrames = 200;
+    item.inFrame = 99;
+    item.outFrame = 179;
+    Program program;
+    Open(program);
+    const MovieListEntry opened = program.State().playList.GetEntry(0);
+    EXPECT_EQ(opened.fullPathFileName, item.fullPathFileName);
+    EXPECT_TRUE(opened.HasDifferingMedia());
+    EXPECT_EQ(opened.inFrame, 99);
+    EXPECT_EQ(opened.outFrame, 179);
+}
+
+TEST_F(SessionFiles, BringNoProxyOfANewRendering)
+{
+    const std::string former = "640 480 100", rendered = "640 480 168";
+    for (const bool isReadable : {false, true}) {
+        SCOPED_TRACE(isReadable);
+        const std::string path = home.Put("studio/comp.mov", former), theirs = home / "laptop/comp.mov";
+        SessionSnapshot saved;
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash);
+        Say("PLAYLIST;1;0");
+        Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + theirs + "\"");
+        if (isReadable) {
+            home.Put("laptop/comp.mov", former);
+            ASSERT_TRUE(controller.GetLocator().LocateMovie(0, {home / "laptop"}, false));
+        }
+        const std::string everybodys = Item(0).hash;
+        home.Put("studio/comp.mov", rendered);
+        item.copy = {ReadMediaContent(path)};
+        item.SetRenderedContent(item.copy);
+        std::filesystem::remove(path); // this user only has a proxy
+        const std::string proxy = home.Put("proxies/comp.mov", "320 240 168");
+        using namespace std::chrono_literals;
+        std::filesystem::last_write_time(proxy, std::filesystem::file_time_type::clock::now() - 1h);
+        item.fullPathFileName = proxy;
+        item.AcceptCopy(ReadMediaContent(proxy));
+        home.Put("studio.qvj", WriteSessionXml(saved));
+        Clear();
+        ASSERT_EQ(operations.OpenSessionFile(home / "studio.qvj"), SessionFileResult::Read);
+        operations.FinishOpening();
+        GuiQueue::RunUntil([] { return false; }, std::chrono::seconds(3));
+        EXPECT_NE(Item(0).hash, ComputeFileFingerprint(proxy));
+        EXPECT_THAT(Sent(), testing::Not(testing::Contains("MOVIE_HASH;0;16#" +
+                                                           ComputeFileFingerprint(proxy) + ";undefined")));
+        operations.RemoveMovies({0});
+        std::filesystem::remove_all(home / "laptop");
+        Clear();
+    }
+}
+
+/// A guest has saved the session, whose own disk still had the former film.
+TEST_F(SessionFiles, TakeNoFilmForNewThatWasThereWhenTheyWereSaved)
+{
+    const std::string path = home.Put("films/comp.mov", "640 480 100");
+    using namespace std::chrono_literals;
+    std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+    const std::string present = ComputeFileFingerprint(home.Put("theirs", "640 480 168"));
+    Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + present);
+    Say("PLAYLIST;1;0");
+    Say("MOVIE_INFO_V21;0;640;480;168;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + path + "\"");
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1100)); // disks tell seconds
+    ASSERT_EQ(Item(0).fullPathFileName, "");
+    ASSERT_TRUE(operations.SaveSession(home / "guest.qvj"));
+    Clear();
+    ASSERT_EQ(operations.OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1500));
+    EXPECT_EQ(state.playList.GetPlayListSize(), 1);
+    EXPECT_EQ(Item(0).hash, present) << "in the session";
+    Program next;
+    ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
+    next.Operations().FinishOpening();
+    EXPECT_EQ(next.State().playList.GetEntry(0).hash, present) << "alone";
 }

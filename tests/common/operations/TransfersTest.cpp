@@ -1106,3 +1106,43 @@ TEST_F(TransferTest, QuestionsThatWaitEndWithTheProgram)
     AwaitReading();
     EXPECT_EQ(view.Count("ConfirmDifferentContent"), 1);
 }
+
+TEST_F(TransferTest, AFileThatWasLocatedMeanwhileStays)
+{
+    home.Put("own/a.mov", film);
+    Item(0).hash = ComputeFileFingerprint(home / "own/a.mov");
+    Download(0);
+    ASSERT_TRUE(controller.GetLocator().GiveFile(0, home / "own/a.mov"));
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "own/a.mov");
+}
+
+TEST_F(TransferTest, AFileThatWasLocatedMeanwhileStaysAlsoBesideAnEncipheredOne)
+{
+    home.Put("own/a.mov", film);
+    Item(0).hash = ComputeFileFingerprint(home / "own/a.mov");
+    Item(0).transferAccount->skipContentCheck = true;
+    Item(0).uploaded = true;
+    Download(0);
+    ASSERT_TRUE(controller.GetLocator().GiveFile(0, home / "own/a.mov"));
+    Receive(film + " enciphered");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "own/a.mov");
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+}
+
+TEST_F(TransferTest, AnEncipheredDownloadInThePlaceOfALostFileIsNoNewRendering)
+{
+    Item(0).SetFullPath(home.Put("downloads/a.mov", film));
+    Item(0).ComputeHash();
+    const std::string everybodys = Item(0).hash;
+    Item(0).transferAccount->skipContentCheck = true;
+    Item(0).uploaded = true;
+    std::filesystem::remove(home / "downloads/a.mov");
+    controller.GetLocator().LocateMovie(0, {}, false);
+    ASSERT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_EQ(Download(0), "a.mov");
+    Receive(film + " enciphered");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
+    EXPECT_EQ(Item(0).hash, everybodys);
+    EXPECT_FALSE(Item(0).LacksMedia());
+}

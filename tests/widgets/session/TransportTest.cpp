@@ -225,6 +225,7 @@ TEST_F(TransportTest, ADragSaysEachFrameOnceAndThenGoesOn)
 TEST_F(TransportTest, ADragEndsWithItsItemAndWithTheRightToPlay)
 {
     AddFilm(1, Demo("test_video_2.mov"));
+    StoredItem(controller->GetState()->playList, 1).usersWhoHaveLocatedThis = {"key@rooms/me"};
     controller->GetState()->isOwner = false;
     QuorvaneSlider& timeline = Timeline();
     for (const char* const line : {"CHANGE_MOVIE;1;0", "LOCK_GUESTS;1"}) {

@@ -72,7 +72,7 @@ TEST_F(SessionWindow, AFilmWhoseDiskGoesAwayIsMissingForTheOthersTooAndComesBack
     AddFilm(1, film);
     MovieListEntry& item = StoredItem(controller->GetState()->playList, 1);
     item.fileName = "as the others call it.mov";
-    item.copy.hash = ComputeFileFingerprint(film);
+    item.AcceptCopy({ComputeFileFingerprint(film)});
     item.usersWhoHaveLocatedThis = {"key@rooms/me", "key@rooms/other"};
 
     std::filesystem::rename(home / "stick", home / "away");
@@ -116,7 +116,7 @@ TEST_F(SessionWindow, AFilmWhoseDiskFailsWhileItIsShownIsOpenedAnewOrMissing)
     std::filesystem::copy_file(Demo("test_video_1.mov"), home / "stick/a.mov");
     AddFilm(0, home / "stick/a.mov");
     MovieListEntry& item = StoredItem(controller->GetState()->playList, 0);
-    item.copy.hash = ComputeFileFingerprint(item.fullPathFileName);
+    item.AcceptCopy({ComputeFileFingerprint(item.fullPathFileName)});
     item.usersWhoHaveLocatedThis = {"key@rooms/me"};
     const auto isShown = [&](int number) {
         const MediaBase* const media = frame->GetMovieWindow().GetMediaHolder().GetMedia(0);
@@ -156,7 +156,7 @@ TEST_F(SessionWindow, ASequenceAndAComparisonLackTheFilmWhoseDiskIsAway)
     AddFilm(0, Demo("test_video_1.mov"));
     AddFilm(1, film);
     OrderedMovieList& playList = controller->GetState()->playList;
-    StoredItem(playList, 1).copy.hash = ComputeFileFingerprint(film);
+    StoredItem(playList, 1).AcceptCopy({ComputeFileFingerprint(film)});
     StoredItem(playList, 1).usersWhoHaveLocatedThis = {"key@rooms/me"};
     playList.UpdateAllSequenceCrcs();
     const std::string members = playList.GetEntry(1).sequenceCrc + "," + playList.GetEntry(0).sequenceCrc;
