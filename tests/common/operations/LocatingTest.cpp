@@ -117,6 +117,7 @@ TEST_F(Locating, ADownloadOfTheEncryptedSessionIsKnownByWhatItHolds)
         Item(0).fullPathFileName.clear();
         take();
         EXPECT_EQ(Item(0).fullPathFileName, path) << way;
+        EXPECT_FALSE(Item(0).LacksMedia()) << way;
     }
 
     SetContent(1, other);
@@ -1005,28 +1006,4 @@ TEST_F(Locating, EachFileIsAskedForBehindWhatHasNone)
     EXPECT_EQ(Item(2).fullPathFileName, home / "mine");
     state.playList.SetPlayList({0, 2});
     EXPECT_TRUE(state.AllMoviesLocated());
-}
-
-TEST_F(Locating, AnEncipheredDownloadThatIsAddedByHandIsAccepted)
-{
-    struct : IMediaProbe {
-        bool Probe(const std::string& path, MovieListEntry& item) override
-        {
-            item.SetFullPath(path);
-            return true;
-        }
-    } playsAll;
-    session.probe.realProbe = &playsAll;
-    const EncryptionKeys keys = {"0718e2098e34e266", "42970ea490e5ff86"};
-    state.encryptionKeys.Set(keys);
-    SetContent(0, clip);
-    const std::string path = home.Put("moved/a.mov", "");
-    ASSERT_TRUE(EncryptFile(keys, home / "theirs", path));
-    Item(0).fileName = "a.mov";
-    Clear();
-    const AddMoviesResult result = operations.AddMovies(path, {}, {});
-    EXPECT_THAT(result.locatedFiles, testing::Contains(path));
-    EXPECT_EQ(Item(0).fullPathFileName, path);
-    EXPECT_FALSE(Item(0).LacksMedia());
-    EXPECT_THAT(Sent(), testing::Contains("MOVIE_LOCATED;0"));
 }

@@ -886,7 +886,7 @@ TEST_F(RenderedAgain, IsToldToAGuestWhoMayNotTellTheOthers)
     EXPECT_THAT(Sent(), Not(Contains("MOVIE_LOCATED;0")));
 }
 
-TEST_F(RenderedAgain, WhoeverChoosesTheFormerOneByHandHasAccepted)
+TEST_F(RenderedAgain, WhoeverChoosesTheFormerOneByHandHasAcceptedIt)
 {
     Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
     ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));

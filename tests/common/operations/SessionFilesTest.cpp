@@ -69,6 +69,18 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
+    /// A colleague has this film on a laptop, which may be read here, too.
+    void BringFormer(const std::string& hash, const std::string& readable)
+    {
+        Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + hash);
+        Say("PLAYLIST;1;0");
+        Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + (home / "laptop/comp.mov") +
+            "\"");
+        if (!readable.empty()) {
+            home.Put("laptop/comp.mov", readable);
+            ASSERT_TRUE(controller.GetLocator().LocateMovie(0, {home / "laptop"}, false));
+        }
+    }
     /// The server gives the new items their numbers, from the first on. Sent() then holds what is sent
     /// because of that.
     void Number(int count, int first = 0)
@@ -1525,18 +1537,12 @@ TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
     for (const auto& [isReadable, isSavedBefore] :
          {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
         SCOPED_TRACE(std::to_string(isReadable) + std::to_string(isSavedBefore));
-        const std::string path = home.Put("studio/comp.mov", former), theirs = home / "laptop/comp.mov";
+        const std::string path = home.Put("studio/comp.mov", former);
         SessionSnapshot saved;
         MovieListEntry& item = saved.movies.emplace_back();
         item.SetFullPath(path);
         item.ComputeHash();
-        Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash);
-        Say("PLAYLIST;1;0");
-        Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + theirs + "\"");
-        if (isReadable) {
-            home.Put("laptop/comp.mov", former);
-            ASSERT_TRUE(controller.GetLocator().LocateMovie(0, {home / "laptop"}, false));
-        }
+        BringFormer(item.hash, isReadable ? former : "");
         home.Put("studio/comp.mov", rendered);
         using namespace std::chrono_literals; // long enough ago to be whole
         std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
@@ -2260,19 +2266,12 @@ TEST_F(SessionFiles, BringNoProxyOfANewRendering)
     const std::string former = "640 480 100", rendered = "640 480 168";
     for (const bool isReadable : {false, true}) {
         SCOPED_TRACE(isReadable);
-        const std::string path = home.Put("studio/comp.mov", former), theirs = home / "laptop/comp.mov";
+        const std::string path = home.Put("studio/comp.mov", former);
         SessionSnapshot saved;
         MovieListEntry& item = saved.movies.emplace_back();
         item.SetFullPath(path);
         item.ComputeHash();
-        Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + item.hash);
-        Say("PLAYLIST;1;0");
-        Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + theirs + "\"");
-        if (isReadable) {
-            home.Put("laptop/comp.mov", former);
-            ASSERT_TRUE(controller.GetLocator().LocateMovie(0, {home / "laptop"}, false));
-        }
-        const std::string everybodys = Item(0).hash;
+        BringFormer(item.hash, isReadable ? former : "");
         home.Put("studio/comp.mov", rendered);
         item.copy = {ReadMediaContent(path)};
         item.SetRenderedContent(item.copy);
