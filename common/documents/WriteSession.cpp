@@ -8,6 +8,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <cmath>
+#include <ctime>
 #include <optional>
 
 namespace
@@ -92,7 +93,10 @@ void WriteContent(XmlWriter& xml, const char* element, const MediaContent& conte
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
-    const FileAge& age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
+    FileAge age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
+    const bool wasNeverHere = movie.GetLastPath().empty() && movie.copy.hash.empty();
+    if (wasNeverHere && age.placed == 0) // what lies there now was not it
+        age.placed = age.written = static_cast<double>(std::time(nullptr));
     const auto getTime = [](double seconds) { return seconds > 0 ? FormatShortest(seconds) : ""; };
     const std::pair<const char*, std::string> locators[] = {{"path", movie.GetLastPath()},
                                                             {"shortHash", movie.hash},

@@ -114,6 +114,8 @@ void FileMatching::ReadContentOf(AddedFile& file) const
 
 FileMatch FileMatching::ClassifyMovieToAdd(AddedFile file)
 {
+    if (file.path.empty()) // its disk is away
+        return {.file = file, .candidates = DescribeCandidates(file)};
     ReadContentOf(file);
     std::vector<MovieListEntry> items = CollectCandidates(file);
     FileMatch match{.file = file, .candidates = Describe(items)};

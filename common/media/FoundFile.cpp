@@ -78,7 +78,7 @@ bool BecomeFound(MovieListEntry& item, const MovieListEntry& found, bool mayTell
     TakeProbedFile(item, found);
     if (!isKnown)
         item.copy = found.copy;
-    if (isNew) // nobody has accepted it in the place of everybody's
+    if (isNew || item.HasSharedMedia()) // it was not accepted in the place of everybody's, or need not be
         item.copy.acceptedFor = {};
     item.searchForFile = true;
     return isNewForAll;

@@ -106,9 +106,12 @@ std::vector<MovieListEntry> MediaSearch::CollectMissingItemsOf(const std::string
     hashes.erase("");
     std::vector<MovieListEntry> items;
     for (const std::string& hash : hashes)
-        for (const auto& [movie, item] : state.playList.CollectEntriesWithHash(hash))
-            if (item.fullPathFileName.empty() && IsFileOf(item, path))
+        for (auto& [movie, item] : state.playList.CollectEntriesWithHash(hash)) {
+            const bool isMissing = item.LacksMedia();
+            item.LoseFile(); // it may be a former one
+            if (isMissing && IsFileOf(item, path))
                 items.push_back(item);
+        }
     return items;
 }
 
@@ -204,7 +207,9 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
             return;
         MovieListEntry file = item;
         // By its name and shape the former one passes for the new one.
-        if (const MediaContent content = ReadContent(path); !content.IsSameAs(item.copy))
+        if (const MediaContent content = ReadContent(path); content.IsSameAs(item.copy))
+            file.copy = {content, item.copy.acceptedFor};
+        else
             file.AcceptCopy(content);
         if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
             return;
@@ -243,7 +248,8 @@ std::optional<MovieListEntry> MediaSearch::FindOtherOwner(const MovieListEntry& 
     const auto isOther = [&](const MovieListEntry& other) {
         const bool wasThere = other.movieIndex != MovieIndex_Invalid && other.fileMovieIndex == -1;
         return other.registrationSerial != item.registrationSerial &&
-               !(wasThere && item.movieIndex == MovieIndex_Invalid);
+               !(wasThere && item.movieIndex == MovieIndex_Invalid &&
+                 IsNamedFor(item.fileName, other.fileName));
     };
     const auto isOwner = [&](const MovieListEntry& other) {
         const std::string places[] = {other.GetLastPath(), other.remoteInfo.fullPathFileName};
@@ -283,7 +289,8 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
         FileThere found{content, item};
         MovieListEntry& file = *found.item;
         file.copy = {content, item.copy.acceptedFor};
-        if (isNew && !item.HasSharedMedia() && Preferences::GetInstance()->UseFileNameForSearching)
+        const bool mayBeNewForAll = item.HasSharedMedia() && !content.age.IsBefore(item.copy.age);
+        if (isNew && !mayBeNewForAll && Preferences::GetInstance()->UseFileNameForSearching)
             file.AcceptCopy(content);
         if (isNew) // an image sequence may have more frames, most of them still to come
             file.remoteInfo.totalFrames =
@@ -318,7 +325,9 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
         return wasMoved && other->searchForFile && Probe(*other, path) ? other : std::nullopt;
     }
     const bool isUnknown = item.copy.hash.empty() && item.copy.acceptedFor.hash.empty();
-    const bool mayBeTaken = !isUnknown && !content.age.IsBefore(item.copy.age) && !IsBeingWritten(path);
+    const bool isWanted = // whoever goes by names may have an older proxy there
+        !content.age.IsBefore(item.copy.age) || Preferences::GetInstance()->UseFileNameForSearching;
+    const bool mayBeTaken = !isUnknown && isWanted && !IsBeingWritten(path);
     return mayBeTaken ? file.item : std::nullopt;
 }
 

@@ -330,7 +330,8 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
         stream->SetStatus(item.transferFileIndex, DataStreamStatus::Error);
         return;
     }
-    const std::string former = item.LacksMedia() ? item.GetLastPath() : ""; // else it was found meanwhile
+    const bool wasFound = !item.fullPathFileName.empty() && item.HasSharedMedia(); // meanwhile
+    const std::string former = wasFound ? "" : item.GetLastPath();
     TakeProbedFile(item, film.entry);
     item.missingFilePath = former; // it takes the place of that
     item.copy = film.entry.copy;

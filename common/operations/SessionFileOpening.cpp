@@ -212,11 +212,6 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
                       bool isNamedByWhole, MediaLocator& locator)
 {
     MediaSearch& search = locator.GetSearch();
-    const bool wasNeverHere = saved.missingFilePath == options.announcedPath && saved.copy.age.placed == 0;
-    if (wasNeverHere) // what lay there then was not it
-        saved.copy.age = ReadUnlessSilent({sessionFile}, [sessionFile] {
-                             return GetFileAge(sessionFile);
-                         }).value_or(FileAge());
     std::optional<MovieListEntry> found = search.FindOwn(saved, {});
     if (!found)
         if (const std::string other = FindOtherPlace(saved, sessionFile);

@@ -21,7 +21,7 @@ static std::vector<MovieIndex> CollectMissingMovies(const OrderedMovieList& play
     std::vector<MovieIndex> movies = playList.GetPlayList();
     std::erase_if(movies, [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
-        return !item || !item->fullPathFileName.empty() || item->IsRefFile();
+        return !item || !item->LacksMedia() || item->IsRefFile();
     });
     return movies;
 }
@@ -78,7 +78,7 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
     // Once one is found, the locator looks for those beside it, too, and may be faster.
     const auto count = std::ranges::count_if(missing, [&](MovieIndex movie) {
         const LockedEntry item = State().playList.GetLockedEntry(movie);
-        return item && !item->fullPathFileName.empty();
+        return item && !item->LacksMedia();
     });
     if (showResult)
         statusText.SetStatusText(count == 1 ? "Located one media file."

@@ -192,7 +192,7 @@ void SessionOperations::UploadMovies(const std::shared_ptr<FileTransferAccount>&
     uint64_t totalBytes = 0;
     const auto upload = [&](MovieListEntry& item) {
         item.packageExcluded = false;
-        if (!account->url.IsSupportedScheme() || item.fullPathFileName.empty())
+        if (!account->url.IsSupportedScheme() || item.LacksMedia())
             return;
         item.transferStream = stream;
         item.transferFileIndex = stream->AddFile(item.fullPathFileName, item.IsEncryptedKind());

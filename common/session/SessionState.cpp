@@ -87,7 +87,7 @@ int SessionState::CountMoviesNamed(const std::string& fileName) const
 bool SessionState::AllMoviesLocated() const
 {
     return CountInPlayOrder([](const MovieListEntry& entry) { // a sequence has a file once it is shown
-               return entry.fullPathFileName.empty() && !entry.IsRefFile();
+               return entry.LacksMedia() && !entry.IsRefFile();
            }) == 0;
 }
 

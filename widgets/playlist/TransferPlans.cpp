@@ -155,7 +155,7 @@ std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::ve
 {
     std::erase_if(movies, [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
-        return item->fullPathFileName.empty() || item->IsRefFile() || !IsTransferIdle(*item);
+        return item->LacksMedia() || item->IsRefFile() || !IsTransferIdle(*item);
     });
     return movies;
 }

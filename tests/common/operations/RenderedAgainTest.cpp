@@ -968,3 +968,47 @@ TEST_F(RenderedAgain, AnOlderOneIsNotTakenByItsNameEither)
     EXPECT_EQ(Item(0).hash, everybodys);
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));
 }
+
+/// The user looked at the former pictures until the disk had the new ones.
+TEST_F(RenderedAgain, IsToldToEverybodyAlsoWhereAStandInLayBefore)
+{
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    view.chosenFile = path;
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    ASSERT_TRUE(controller.GetLocator().AskUserForFile(0));
+    Render(after);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasSharedMedia(); }));
+    Render("64 48 168 best");
+    Clear();
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).copy.hash == fingerprint; }));
+    EXPECT_EQ(Item(0).hash, fingerprint);
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + fingerprint)));
+}
+
+/// The disk with the reel went away, and a copy lies among the downloads.
+TEST_F(MixedAgain, ACopyElsewhereLeavesTheUpload)
+{
+    Item(0).uploaded = true;
+    home.Put("downloads/a", GetReel('a'));
+    std::filesystem::remove(path);
+    Clear();
+    ASSERT_TRUE(controller.GetLocator().LocateMovie(0, {home / "downloads"}, false));
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).copy.fullHash.empty(); }));
+    RunQueue();
+    EXPECT_TRUE(Item(0).uploaded);
+    EXPECT_FALSE(HasSent("MOVIE_UNUPLOADED;0"));
+}
+
+/// A colleague has told of the new one, and a folder has it.
+TEST_F(RenderedAgain, IsFoundInAFolderThatIsSearched)
+{
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    home.Put("copies/a", after);
+    operations.RemoveMovies({1, 2}); // nothing else is missing
+    controller.GetLocator().LocateMoviesByHash({home / "copies"});
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+}

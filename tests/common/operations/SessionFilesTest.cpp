@@ -2319,3 +2319,123 @@ TEST_F(SessionFiles, TakeNoFilmForNewThatWasThereWhenTheyWereSaved)
     next.Operations().FinishOpening();
     EXPECT_EQ(next.State().playList.GetEntry(0).hash, present) << "alone";
 }
+
+/// "mv v3.mov latest.mov", and each has a session file of its own.
+TEST_F(FilmsOfYesterday, OfTwoSessionFilesStayTwoItemsWhenOneWasMovedOverTheOther)
+{
+    const std::string latest = Render("studio/latest.mov", "640 480 100"),
+                      v3 = Render("studio/v3.mov", "640 480 102");
+    Program program;
+    for (const std::string path : {v3, latest}) {
+        saved = {};
+        Save(path);
+        saved.annotations.SetMovieMarker(0, FrameMarker("ben", GetFileNameFromPath(path), "Label"));
+        home.Put(GetFileNameFromPath(path) + ".qvj", WriteSessionXml(saved));
+    }
+    std::filesystem::rename(v3, latest);
+    for (const std::string name : {"v3.mov.qvj", "latest.mov.qvj"}) {
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / name), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+        RunQueue();
+    }
+    ASSERT_EQ(program.State().playList.GetPlayListSize(), 2);
+    EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "v3.mov");
+    EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(1), "latest.mov");
+}
+
+/// Monday's and Tuesday's, on a journey.
+TEST_F(FilmsOfYesterday, OfTwoDaysAreOneItemWhileTheirDiskIsAway)
+{
+    for (const bool isNewFirst : {false, true})
+        for (const bool isPicture : {false, true}) {
+            SCOPED_TRACE(isNewFirst);
+            const std::string name = isPicture ? "disk/comp.png" : "disk/comp.mov";
+            const std::string path = Render(name, "640 480 100");
+            saved = {};
+            Save(path);
+            saved.annotations.SetMovieMarker(0, FrameMarker("ben", "monday", "Label"));
+            home.Put("monday.qvj", WriteSessionXml(saved));
+            Render(name, "640 480 168");
+            MovieListEntry& item = saved.movies[0];
+            item.copy = {ReadMediaContent(path)};
+            item.SetRenderedContent(item.copy);
+            saved.annotations.SetMovieMarker(0, FrameMarker("ben", "tuesday", "Label"));
+            home.Put("tuesday.qvj", WriteSessionXml(saved));
+            std::filesystem::rename(home / "disk", home / "away");
+            Program program;
+            for (const std::string file :
+                 {isNewFirst ? "tuesday.qvj" : "monday.qvj", isNewFirst ? "monday.qvj" : "tuesday.qvj"}) {
+                ASSERT_EQ(program.Operations().OpenSessionFile(home / file), SessionFileResult::Read);
+                program.Operations().FinishOpening();
+            }
+            const OrderedMovieList& items = program.State().playList;
+            std::filesystem::rename(home / "away", home / "disk");
+            for (const MovieIndex movie : items.GetPlayList())
+                program.session.controller->GetLocator().LocateMovie(movie, false);
+            EXPECT_EQ(items.GetPlayListSize(), 1);
+            std::filesystem::remove_all(home / "disk");
+        }
+}
+
+/// A colleague has brought Monday's film, this user opens Tuesday's session, and the disk is away.
+TEST_F(FilmsOfYesterday, OfAColleagueAreOneItemWhileTheDiskIsAway)
+{
+    const std::string path = Render("disk/comp.mov", "640 480 100");
+    Save(path);
+    Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + saved.movies[0].hash);
+    Say("PLAYLIST;1;0");
+    Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + path + "\"");
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+    Render("disk/comp.mov", "640 480 168");
+    saved.movies[0].copy = {ReadMediaContent(path)};
+    saved.movies[0].SetRenderedContent(saved.movies[0].copy);
+    home.Put("tuesday.qvj", WriteSessionXml(saved));
+    std::filesystem::rename(home / "disk", home / "away");
+    Clear();
+    ASSERT_EQ(operations.OpenSessionFile(home / "tuesday.qvj"), SessionFileResult::Read);
+    operations.FinishOpening();
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(800));
+    EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("REGISTER_MOVIES"))));
+}
+
+/// The others' film is newer than the proxy that lies at its path in this office.
+TEST_F(FilmsOfYesterday, AreFoundByNameWhereProxiesLieAtTheirPaths)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string path = Render("jobs/comp.mov", "640 480 100");
+    MovieListEntry& item = Save(path);
+    item.copy.age.placed += 7200;
+    item.copy.age.written += 7200;
+    item.age = item.copy.age;
+    Render("jobs/comp.mov", "320 240 100");
+    Program program;
+    Open(program);
+    program.session.controller->GetLocator().LocateMovie(0, false);
+    const MovieListEntry opened = program.State().playList.GetEntry(0);
+    EXPECT_EQ(opened.fullPathFileName, path);
+    EXPECT_EQ(opened.hash, item.hash);
+    EXPECT_FALSE(opened.LacksMedia());
+}
+
+/// Guests who never had the film save what the room has. The next morning they have the disk, and the film is
+/// new.
+TEST_F(FilmsOfYesterday, OfGuestsAreFoundAlsoWhenTheSessionFileWasCopied)
+{
+    const std::string path = Render("disk/comp.mov", "640 480 100");
+    Save(path);
+    saved.movies[0].fullPathFileName.clear();
+    saved.movies[0].copy = {};
+    saved.movies[0].age = {};
+    saved.movies[0].remoteInfo.fullPathFileName = path;
+    saved.movies[0].remoteInfo.totalFrames = 100;
+    home.Put("evening.qvj", WriteSessionXml(saved));
+    Render("disk/comp.mov", "640 480 168");
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1100));
+    std::filesystem::copy_file(home / "evening.qvj", home / "copy.qvj");
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "copy.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    EXPECT_TRUE(
+        GuiQueue::RunUntil([&] { return program.State().playList.GetEntry(0).fullPathFileName == path; },
+                           std::chrono::seconds(3)));
+}

@@ -1146,3 +1146,33 @@ TEST_F(TransferTest, AnEncipheredDownloadInThePlaceOfALostFileIsNoNewRendering)
     EXPECT_EQ(Item(0).hash, everybodys);
     EXPECT_FALSE(Item(0).LacksMedia());
 }
+
+/// While a large film is on its way, the user goes on with a proxy.
+TEST_F(TransferTest, ADownloadTakesThePlaceOfAProxyThatWasChosenMeanwhile)
+{
+    Item(0).hash = ComputeFileFingerprint(home.Put("theirs", film));
+    Download(0);
+    view.chosenFile = home.Put("own/a.mov", "5 5 5 proxy");
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    ASSERT_TRUE(controller.GetLocator().AskUserForFile(0));
+    ASSERT_FALSE(Item(0).LacksMedia());
+    Receive(film);
+    EXPECT_EQ(Item(0).fullPathFileName, home / "downloads/a.mov");
+    EXPECT_TRUE(Item(0).HasSharedMedia());
+}
+
+/// The others would fetch what they have already.
+TEST_F(TransferTest, FormerPicturesAreNotUploadedForTheNewOnes)
+{
+    Item(0).SetFullPath(home.Put("own/a.mov", film));
+    Item(0).ComputeHash();
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", film + " better")) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    Clear();
+    const size_t before = streams.size();
+    operations.UploadMovies(Item(0).transferAccount, {0});
+    if (streams.size() > before && !streams.back()->files.empty())
+        Finish(*streams.back());
+    RunQueue();
+    EXPECT_THAT(Sent(), testing::Not(Contains("MOVIE_UPLOADED;0")));
+}
