@@ -1,7 +1,6 @@
 #include "common/transfer/PartUpload.h"
 
 #include "common/foundations/Deadline.h"
-#include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/Text.h"
@@ -11,12 +10,9 @@
 #include "common/transfer/RemoteFolder.h"
 
 #include <algorithm>
-#include <array>
-#include <climits>
 #include <filesystem>
 #include <set>
 #include <thread>
-#include <unistd.h>
 
 namespace
 {
@@ -28,20 +24,14 @@ Guarded<std::set<std::string>>& GetOpenParts()
     return parts;
 }
 
-/// The same for all uploads of this user on this computer.
-std::string GetUploaderMark()
-{
-    std::array<char, HOST_NAME_MAX + 1> computer{};
-    gethostname(computer.data(), computer.size() - 1);
-    return HashHex(HashKind::Sha1, std::to_string(getuid()) + computer.data()).substr(0, 8);
-}
-
-/// Nobody else has this one now, though two items may be the same film. But after a broken upload the next
-/// one gets the same again, so that no parts pile up on the server.
+/// Nobody else has this one now, though two people may upload the same film, or one of them two items of it.
+/// Computers and their users often have the same names, so it is drawn by lot. But after a broken upload the
+/// next one gets the same again, so that no parts pile up on the server.
 URL TakePartPlace(const URL& target)
 {
     constexpr size_t longestName = 200; // servers take 255 bytes
-    const std::string stem = CutToLength(target.fileName, longestName) + "." + GetUploaderMark();
+    static const std::string uploader = RandomAlphanumericString(8);
+    const std::string stem = CutToLength(target.fileName, longestName) + "." + uploader;
     URL part = target;
     for (int number = 1;; ++number) {
         part.fileName = stem + "-" + std::to_string(number) + ".part";
@@ -54,7 +44,11 @@ class PartUpload
 {
 public:
     PartUpload(TransferControl& control, CurlConnection& connection);
-    ~PartUpload() { GetOpenParts()->erase(part.ToString()); }
+    ~PartUpload()
+    {
+        if (!isPartStuck)
+            GetOpenParts()->erase(part.ToString());
+    }
     PartUpload(const PartUpload&) = delete;
     PartUpload& operator=(const PartUpload&) = delete;
 
@@ -74,12 +68,13 @@ private:
     const URL part;           ///< where it lies until it is whole
     const std::string former; ///< a name for what it replaces
     const RemoteFolder folder;
+    bool isPartStuck = false; ///< in a drop box, where nobody may write into it again either
 };
 
 PartUpload::PartUpload(TransferControl& control, CurlConnection& connection)
     : control(control), connection(connection), file(control.GetOpenFiles().at(0)),
-      target(control.Access().account->url), part(TakePartPlace(target)), former(part.fileName + ".old"),
-      folder(connection, target)
+      target(control.Access().account->url), part(TakePartPlace(target)),
+      former(part.fileName + "." + RandomAlphanumericString(4) + ".old"), folder(connection, target)
 {
 }
 
@@ -99,8 +94,9 @@ TransferResult PartUpload::Run()
 TransferResult PartUpload::Replace()
 {
     const bool isThereAlready = IsFilmThereAlready();
-    const bool canBeRenamed = !isThereAlready && CanBeRenamed();
-    folder.Delete(part.fileName); // some servers write into no file that is there
+    const bool mayRename = !isThereAlready && CanBeRenamed();
+    isPartStuck = folder.Delete(part.fileName).code == CURLE_QUOTE_ERROR;
+    const bool canBeRenamed = mayRename && !isPartStuck; // some servers write into no file that is there
     if (isThereAlready)
         return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
     connection.OpenAccountUrl(canBeRenamed ? part : target);
@@ -123,7 +119,6 @@ bool PartUpload::IsFilmThereAlready() const
 /// Some servers take files and allow nothing else.
 bool PartUpload::CanBeRenamed() const
 {
-    folder.Delete(former); // of an upload that was broken off in PutInPlace
     return folder.Rename(part.fileName, former).code != CURLE_QUOTE_ERROR &&
            folder.Rename(former, part.fileName).code != CURLE_QUOTE_ERROR;
 }
@@ -135,6 +130,11 @@ TransferResult PartUpload::PutInPlace() const
         const TransferResult judged = connection.Judge(result);
         const bool isBusy = judged.kind == TransferResult::ServerBusy; // else the whole film would go again
         return isBusy ? TransferResult::Failure(connectionLostText) : judged;
+    }
+    const std::string below = target.fileName + "/" + part.fileName;
+    if (folder.Rename(part.fileName, below).code == CURLE_OK) { // a folder has this name, and keeps it
+        folder.Delete(below);
+        return TransferResult::Failure(fileNotTakenText);
     }
     // There is a film of this name, and the server does not replace it by itself. It must not be without one,
     // even when the user cancels now.

@@ -19,6 +19,8 @@ std::string RemoteFolder::Name(const std::string& name) const
     if (isFtp)
         return (name.starts_with(' ') ? "./" : "") + name;
     std::string path = folder.directory + name;
+    if (path.starts_with("/~/"))
+        path.erase(0, 3); // in an address this is the user's own folder, in which the commands begin
     ReplaceAll(path, "\\", "\\\\");
     ReplaceAll(path, "\"", "\\\"");
     return "\"" + path + "\"";

@@ -94,7 +94,37 @@ TEST_P(PartUploads, AServerThatAllowsNoRenamingGetsTheFilmToo)
     EXPECT_EQ(logIns, 2) << "who leaves a full server meanwhile may not get in again";
 }
 
+TEST_P(PartUploads, ADropBoxTakesAFilmAgainOnceItWasFetched)
+{
+    home.Put("here/film.mov", film);
+    for (int delivery = 1; delivery <= 2; ++delivery) {
+        EXPECT_EQ(End(Upload(At("dropbox/film.mov"))), "Finished");
+        EXPECT_TRUE(Read("server/dropbox/film.mov") == film);
+        std::filesystem::remove(home / "server/dropbox/film.mov");
+    }
+}
+
+TEST_P(PartUploads, AFolderOfTheFilmsNameStays)
+{
+    home.Put("server/jobs/film.mov/older.mov", "old");
+    home.Put("here/film.mov", film);
+    EXPECT_EQ(End(Upload(At("jobs/film.mov"))), "Error: The server does not take files in this folder");
+    EXPECT_EQ(Read("server/jobs/film.mov/older.mov"), "old");
+    EXPECT_EQ(CountFiles("server/jobs") + CountFiles("server/jobs/film.mov"), 2u);
+}
+
 using NarrowServer = ServerFixture;
+
+TEST_F(NarrowServer, PartsAreRenamedInTheUsersOwnFolderToo)
+{
+    home.Put("server/jobs/film.mov", "old");
+    home.Put("here/film.mov", film);
+    const Account account = servers.MakeAccount("sftp", "film.mov");
+    account->url.directory = "/~/jobs/";
+    EXPECT_EQ(End(Upload(account)), "Finished");
+    EXPECT_TRUE(Read("server/jobs/film.mov") == film);
+    EXPECT_EQ(CountFiles("server/jobs"), 1u);
+}
 
 TEST_F(NarrowServer, CancelledUploadsLeaveNoPart)
 {
