@@ -137,10 +137,10 @@ Match FindDescribedItem(SessionController& controller, const std::string& path,
         for (MovieListEntry& pending : playList.CollectPendingWithHash(options.hash))
             if (IsSameMedia(pending, described))
                 return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
-        // It was rendered again between two session files, and its disk is away.
+        // It was rendered again since the file was saved, and its disk is away.
         for (const MovieIndex movie : playList.FindMovieIndexesByPath(path))
             if (MovieListEntry item = playList.GetEntry(movie);
-                described.HadContent(item.GetContent()) && IsSameMedia(item, described))
+                item.fileName == described.fileName && IsSameMedia(item, described))
                 return {Match::Present, movie};
     } else if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
         return FindByAddress(playList, described.fileName, options);

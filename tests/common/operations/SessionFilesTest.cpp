@@ -466,14 +466,16 @@ TEST_F(FilmsOfYesterday, JoinTheItemThatHasWhatWasRenderedOverNight)
         Save(path);
         saved.annotations.SetMovieMarker(0, FrameMarker("ben", "darker", "Label"));
         Render(name, "640 480 168");
-        Program program;
-        program.Operations().AddMovies(path, {}, {});
-        Open(program);
-        RunQueue();
-        const OrderedMovieList& items = program.State().playList;
-        ASSERT_EQ(items.GetPlayListSize(), 1) << name;
-        EXPECT_EQ(items.GetEntry(0).fullPathFileName, path);
-        EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "darker");
+        for (const bool isAway : {false, true}) { // the disk, when the file is opened
+            Program program;
+            program.Operations().AddMovies(path, {}, {});
+            if (isAway)
+                std::filesystem::remove(path);
+            Open(program);
+            RunQueue();
+            ASSERT_EQ(program.State().playList.GetPlayListSize(), 1) << name << isAway;
+            EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "darker");
+        }
     }
 }
 
