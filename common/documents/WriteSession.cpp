@@ -94,7 +94,7 @@ void WriteContent(XmlWriter& xml, const char* element, const MediaContent& conte
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
     FileAge age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
-    const bool wasNeverHere = movie.GetLastPath().empty() && movie.copy.hash.empty();
+    const bool wasNeverHere = !movie.hash.empty() && movie.GetLastPath().empty() && movie.copy.hash.empty();
     if (wasNeverHere && age.placed == 0) // what lies there now was not it
         age.placed = age.written = static_cast<double>(std::time(nullptr));
     const auto getTime = [](double seconds) { return seconds > 0 ? FormatShortest(seconds) : ""; };

@@ -98,7 +98,7 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
     return std::ranges::all_of(movies, [&](MovieIndex movie) {
         const std::optional<MovieListEntry> item = FindItem(movie);
         const bool isFile = item && !item->IsRefFile() && (!item->hash.empty() || item->adoptFileHash);
-        return !isFile || LocateMovie(movie, mayAsk);
+        return !isFile || (LocateMovie(movie, mayAsk) && (!mayAsk || AskUserForFile(movie)));
     });
 }
 
@@ -310,7 +310,7 @@ bool MediaLocator::IsNamedLikeMissing(const std::string& path) const
     const std::string name = GetFileNameFromPath(path);
     return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
-        return item && item->fullPathFileName.empty() &&
+        return item && item->LacksMedia() &&
                (item->transferAccount->randomNames || IsNamedFor(item->fileName, name));
     });
 }

@@ -10,6 +10,7 @@
 #include "common/foundations/Worker.h"
 #include "common/media/FolderWalk.h"
 #include "common/media/MediaFiles.h"
+#include "common/media/MediaOnDisk.h"
 #include "common/media/NewItem.h"
 #include "common/media/SameMedia.h"
 #include "common/media/TrackerIds.h"
@@ -139,8 +140,9 @@ Match FindDescribedItem(SessionController& controller, const std::string& path,
                 return {.kind = Match::Present, .registrationSerial = pending.registrationSerial};
         // It was rendered again since the file was saved, and its disk is away.
         for (const MovieIndex movie : playList.FindMovieIndexesByPath(path))
-            if (MovieListEntry item = playList.GetEntry(movie);
-                item.fileName == described.fileName && IsSameMedia(item, described))
+            if (MovieListEntry item = playList.GetEntry(movie); item.fileName == described.fileName &&
+                                                                HasGone(path, false, true) &&
+                                                                IsSameMedia(item, described))
                 return {Match::Present, movie};
     } else if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
         return FindByAddress(playList, described.fileName, options);
@@ -252,7 +254,9 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
         ApplyNewMovies(movie, *options.annotations);
     if (options.userData)
         SetMovieUserData(movie, *options.userData);
-    if (options.transferAccount && !options.transferAccount->url.IsEmpty() &&
+    const MediaContent content = State().playList.GetLockedEntry(movie)->GetContent();
+    const bool isFormer = !options.hash.empty() && !options.GetContent().IsSameAs(content); // on the server
+    if (options.transferAccount && !options.transferAccount->url.IsEmpty() && !isFormer &&
         !IsSameSignedLink(options, State().playList.GetEntry(movie))) { // that one is renewed already
         State().playList.ChangeEntry(
             movie, [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });

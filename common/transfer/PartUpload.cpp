@@ -94,9 +94,10 @@ TransferResult PartUpload::Run()
 TransferResult PartUpload::Replace()
 {
     const bool isThereAlready = IsFilmThereAlready();
-    const bool mayRename = !isThereAlready && CanBeRenamed();
-    isPartStuck = folder.Delete(part.fileName).code == CURLE_QUOTE_ERROR;
-    const bool canBeRenamed = mayRename && !isPartStuck; // some servers write into no file that is there
+    const bool canBeRenamed = !isThereAlready && CanBeRenamed();
+    const CURLcode deleted =
+        folder.Delete(part.fileName).code; // some servers write into no file that is there
+    isPartStuck = deleted == CURLE_QUOTE_ERROR && !canBeRenamed;
     if (isThereAlready)
         return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
     connection.OpenAccountUrl(canBeRenamed ? part : target);

@@ -32,7 +32,7 @@ MenuConditions GetMenuConditions(const SessionState& state, const PlaylistRows& 
     now.sequenceSelected = any(rows.selected, [](Item item) { return item.IsRefFile(); });
     now.ownFileSelected =
         any(rows.selected, [&](Item item) { return isLocated(item) && !IsProtected(item); });
-    now.canUpload = any(rows.GetChosen(), isLocated);
+    now.canUpload = any(rows.GetChosen(), [](Item item) { return !item.LacksMedia(); });
     now.canDownload = any(rows.GetChosen(), CanDownload);
     now.hasTransfers =
         !state.downloads.empty() || any(rows.shown, [](Item item) { return item.transferStream != nullptr; });
