@@ -2328,7 +2328,7 @@ TEST_F(FilmsOfYesterday, OfTwoSessionFilesStayTwoItemsWhenOneWasMovedOverTheOthe
     const std::string latest = Render("studio/latest.mov", "640 480 100"),
                       v3 = Render("studio/v3.mov", "640 480 102");
     Program program;
-    for (const std::string path : {v3, latest}) {
+    for (const std::string& path : {v3, latest}) {
         saved = {};
         Save(path);
         saved.annotations.SetMovieMarker(0, FrameMarker("ben", GetFileNameFromPath(path), "Label"));
