@@ -80,8 +80,8 @@ static MovieListEntry MakeItem(const AddedFile& file)
     item.copy = {file.content};
     if (!file.saved.fileName.empty())
         item.fileName = file.saved.fileName;
-    if (!file.saved.hash.empty() &&
-        !file.saved.HasSharedMedia()) // its own content says nothing about the item
+    const bool isStandIn = !file.saved.hash.empty() && !file.saved.HasSharedMedia();
+    if (isStandIn) // its own content says nothing about the item
         item.LoseFile();
     return item;
 }
