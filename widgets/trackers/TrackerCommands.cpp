@@ -168,14 +168,16 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, const 
     };
     std::vector<ExportNote> notes =
         CollectWithoutPictures(controller, ExportForm::OneText, isOfTracker, nothingToExport, tracker);
-    const bool isAgain = std::ranges::all_of(notes, isPublished);
-    if (notes.empty() || (isAgain && !WantsThemAgain(tracker)))
-        return {};
+    bool isAgain = false;
     const auto leaveOutPublished = [&] {
+        if (!isAgain && !notes.empty() && std::ranges::all_of(notes, isPublished))
+            isAgain = WantsThemAgain(tracker);
         if (!isAgain)
             std::erase_if(notes, isPublished);
     };
     leaveOutPublished();
+    if (notes.empty())
+        return {};
     notes = CollectWithPictures(controller, ExportForm::OneText, isOfTracker, notes, tracker);
     leaveOutPublished(); // also where only drawings are new, and there are no pictures of them
     for (ExportNote& note : notes)

@@ -384,9 +384,25 @@ TEST_F(Ftrack, NoDrawingIsLeftOutWithoutAWord)
 
     std::filesystem::remove(home / "film.mov");
     state.playList.SetMoviePath(state.playList.GetPlayList().back(), "");
-    const AnswerDialog warning("Not all drawings could be saved", "OK");
-    EXPECT_TRUE(prepare().empty());
-    EXPECT_TRUE(warning.IsDone());
+    {
+        const AnswerDialog warning("Not all drawings could be saved", "OK");
+        EXPECT_TRUE(prepare().empty());
+        EXPECT_TRUE(warning.IsDone());
+    }
+
+    FrameMarker text;
+    text.text = "Brighter";
+    state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(), text);
+    for (const bool isAgain : {false, true}) {
+        const AnswerDialog warning("Not all drawings could be saved", "OK");
+        std::optional<AnswerDialog> question;
+        if (isAgain)
+            question.emplace("No notes are new", "Publish Again");
+        const std::vector<ExportNote> notes = prepare();
+        ASSERT_EQ(notes.size(), 1u) << "a drawing without a picture takes nothing else away";
+        RememberSentNotes(
+            state.playList, [](const auto&) { return true; }, notes[0].parts);
+    }
 }
 
 /// The day after an export: the pictures were those of another session, and the film is not here yet.
