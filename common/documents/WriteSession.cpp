@@ -8,7 +8,6 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <cmath>
-#include <ctime>
 #include <optional>
 
 namespace
@@ -93,10 +92,7 @@ void WriteContent(XmlWriter& xml, const char* element, const MediaContent& conte
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
-    FileAge age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
-    const bool wasNeverHere = !movie.hash.empty() && movie.GetLastPath().empty() && movie.copy.hash.empty();
-    if (wasNeverHere && age.placed == 0) // what lies there now was not it
-        age.placed = age.written = static_cast<double>(std::time(nullptr));
+    const FileAge age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
     const auto getTime = [](double seconds) { return seconds > 0 ? FormatShortest(seconds) : ""; };
     const std::pair<const char*, std::string> locators[] = {{"path", movie.GetLastPath()},
                                                             {"shortHash", movie.hash},

@@ -44,12 +44,12 @@ bool IsBeingWritten(const std::string& path)
     return FileVersion(path) != version;
 }
 
-bool HasGone(const std::string& path, bool isSequence, bool hasCopy)
+bool HasGone(const std::string& path, bool withFolder, bool hasCopy)
 {
     const std::chrono::milliseconds patience = hasCopy ? diskPatience : std::chrono::seconds(2);
-    const auto isThere = [path, isSequence, folder = GetParentDirectory(path)] {
+    const auto isThere = [path, withFolder, folder = GetParentDirectory(path)] {
         FileExists(JoinPath(folder, RandomAlphanumericString(16))); // the system may know the file without it
-        return IsReadable(path) || (isSequence && IsReadableDirectory(folder)); // it may lack its first frame
+        return IsReadable(path) || (withFolder && IsReadableDirectory(folder));
     };
     return !ReadUnlessSilent(
                 {path}, isThere, [] { return false; }, patience)

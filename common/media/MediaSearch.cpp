@@ -16,6 +16,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <utility>
 
@@ -39,8 +40,11 @@ bool MediaSearch::HasAnnouncedShape(const MovieListEntry& item) const
     const RemoteMovieInfo& announced = item.remoteInfo;
     if (announced.width <= 0 || announced.height <= 0 || announced.totalFrames <= 0)
         return true;
-    return item.totalFrames == announced.totalFrames &&
-           int64_t(item.width) * announced.height == int64_t(announced.width) * item.height;
+    // A smaller copy has whole pixels, and most encoders want even numbers.
+    const double scale = double(item.width) / announced.width, other = double(item.height) / announced.height;
+    const bool hasShape = std::abs(announced.height * scale - item.height) <= 1 ||
+                          std::abs(announced.width * other - item.width) <= 1;
+    return item.totalFrames == announced.totalFrames && hasShape;
 }
 
 // -- By the content ----------------------------------------------------------------------------------------
@@ -330,6 +334,19 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
     const bool isWanted = !content.age.IsBefore(item.copy.age) || mayBeProxy;
     const bool mayBeTaken = !isUnknown && isWanted && !IsBeingWritten(path);
     return mayBeTaken ? file.item : std::nullopt;
+}
+
+std::string MediaSearch::FindNewerElsewhere(const MovieListEntry& item)
+{
+    const double written = item.HasSharedMedia() ? item.copy.age.written : 0;
+    const auto isNewer = [&](const std::string& place) {
+        const MediaContent content = ReadContent(place);
+        return written != 0 && content.age.written > written && !content.hash.empty() &&
+               IsRenderedAgain(item, content);
+    };
+    const std::vector<std::string> places = foldersHere.Find(item.missingFilePath);
+    const auto place = std::ranges::find_if(places, isNewer);
+    return place == places.end() ? "" : *place;
 }
 
 std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,

@@ -179,9 +179,10 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
 {
     const std::string& path = chosen.fullPathFileName;
     // The former one may have been downloaded again since, which makes its file the newer one.
-    const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) &&
-                          !chosen.copy.age.IsBefore(item.age) && !item.HadContent(chosen.copy) &&
-                          !chosen.isCutOff && MayChangePlaylist(*controller.GetState());
+    const bool isOlder = item.age.written != 0 && chosen.copy.age.IsBefore(item.age);
+    const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) && !isOlder &&
+                          !item.HadContent(chosen.copy) && !chosen.isCutOff &&
+                          MayChangePlaylist(*controller.GetState());
     const DifferentContent answer =
         controller.GetView().Prompts().ConfirmDifferentContent(item, false, mayBeNew);
     if (answer == DifferentContent::Refused)
@@ -191,6 +192,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     if (answer == DifferentContent::OnlyForThisUser || !isAsBefore)
         return chosen;
     renderings.Expect(item.movieIndex, path);
+    returned.TakeBeside(GetKnownPlace(item), path);
     return search.FindAtItsPlace(*FindItem(item.movieIndex));
 }
 
@@ -295,8 +297,11 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
     if (!byShape)
         items = search.CollectMissingItemsOf(path, fingerprint);
     else
-        for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByName(name))
+        for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByName(name)) {
             items.push_back(controller.GetState()->playList.GetEntry(movie));
+            if (items.back().HasDifferingMedia() && items.back().copy.hash != fingerprint)
+                items.back().LoseFile(); // it is a former one
+        }
     std::vector<std::string> located;
     for (const MovieListEntry& item : items)
         if (item.searchForFile && isNamed(item) && TakeIfPlayable(item, path, byShape))

@@ -71,7 +71,7 @@ void Renderings::Expect(MovieIndex movie, const std::string& path)
     const auto expect = [&](MovieListEntry& item) {
         item.fullPathFileName.clear();
         item.missingFilePath = path;
-        item.copy = {item.GetContent()};
+        item.copy = {{item.hash, item.fullHash, {}}, {}}; // the user knows that the file is newer
         item.searchForFile = true;
     };
     controller.GetState()->playList.ChangeEntry(movie, expect, EntryChange::Incidental);

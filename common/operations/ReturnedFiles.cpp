@@ -80,6 +80,8 @@ void ReturnedFiles::LookAtKnownPlace()
         const std::optional<MovieListEntry> item = locator.FindItem(movie);
         if (item && item->fullPathFileName.empty()) {
             std::vector<MovieListEntry> files = locator.GetSearch().Find(*item, {});
+            if (files.empty())
+                ExpectAt(locator.GetSearch().FindNewerElsewhere(*item), *item);
             std::ranges::move(files, std::back_inserter(*found.Lock()));
         }
     } catch (...) {
@@ -90,4 +92,19 @@ void ReturnedFiles::LookAtKnownPlace()
         take.Request();
     }
     GiveWayToFilm(watch.GetElapsedMs());
+}
+
+void ReturnedFiles::ExpectAt(const std::string& path, const MovieListEntry& item)
+{
+    if (path.empty())
+        return;
+    RunLater([this, path, movie = item.movieIndex, former = item.missingFilePath,
+              session = controller.weak_from_this()] {
+        const std::shared_ptr<SessionController> open = session.lock();
+        const std::optional<MovieListEntry> now = open ? locator.FindItem(movie) : std::nullopt;
+        if (!now || now->GetLastPath() != former || !now->fullPathFileName.empty())
+            return;
+        locator.GetRenderings().Expect(movie, path);
+        locator.GetSearches().Locate(movie);
+    });
 }

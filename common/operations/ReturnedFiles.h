@@ -30,6 +30,7 @@ public:
 
 private:
     void LookAtKnownPlace();
+    void ExpectAt(const std::string& path, const MovieListEntry& item); ///< its new rendering; any thread
 
     SessionController& controller;
     MediaLocator& locator;

@@ -224,12 +224,14 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 
 void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, Text fullHash)
 {
-    const MediaContent told{hash, fullHash};
+    MediaContent told{hash, fullHash};
     bool isMissing = false, isFormerHere = false, isNewHere = false;
     const auto change = [&](MovieListEntry& item) {
         const bool isHere = !item.fullPathFileName.empty(), wasShared = item.HasSharedMedia();
         const bool isRenderedAgain = !told.IsSameAs(item.GetContent());
         const bool wasKnown = !item.hash.empty(); // so a proxy shows the former pictures, too
+        if (isRenderedAgain)
+            told.age = FileAge::ToldNow();
         item.SetRenderedContent(told);
         item.contentToldBy = who == state->ownUserId.Copy() ? "" : who;
         isMissing = isRenderedAgain && !isHere;

@@ -37,6 +37,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 namespace
 {
@@ -206,6 +207,14 @@ std::string FindOtherPlace(const MovieListEntry& saved, const std::string& sessi
     return ReadUnlessSilent({saved.missingFilePath, sessionFile}, find).value_or("");
 }
 
+/// Whoever saved the item had only its former pictures, and the film has been rendered once more since. A
+/// slow line may bring one late that came in between.
+bool IsNewerThanKnown(const MovieListEntry& saved, const MovieListEntry& found)
+{
+    return saved.HadContent(saved.copy) && !saved.HadContent(found.copy) && !found.HasSharedMedia() &&
+           found.copy.age.written > saved.age.placed;
+}
+
 /// Opening a session file is the return of a disk. `isNamedByWhole`: links of the session file name the item
 /// by the hash of its whole file.
 NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, const std::string& sessionFile,
@@ -216,9 +225,11 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
     if (!found)
         if (const std::string other = FindOtherPlace(saved, sessionFile);
             !other.empty() && other != saved.missingFilePath) {
-            saved.missingFilePath = other;
+            search.foldersHere.Learn(std::exchange(saved.missingFilePath, other), other);
             found = search.FindOwn(saved, {});
         }
+    if (found && IsNewerThanKnown(saved, *found))
+        saved.copy = {saved.GetContent()};
     if (found && BecomeFound(saved, *found, true))
         saved.uploaded = false;      // the server has the former one
     if (saved.HasDifferingMedia()) { // the range is that of the others' pictures, which may be more

@@ -141,7 +141,7 @@ Match FindDescribedItem(SessionController& controller, const std::string& path,
         // It was rendered again since the file was saved, and its disk is away.
         for (const MovieIndex movie : playList.FindMovieIndexesByPath(path))
             if (MovieListEntry item = playList.GetEntry(movie); item.fileName == described.fileName &&
-                                                                HasGone(path, false, true) &&
+                                                                HasGone(path, true, true) &&
                                                                 IsSameMedia(item, described))
                 return {Match::Present, movie};
     } else if (options.transferAccount && !options.transferAccount->url.IsEmpty()) {
@@ -258,9 +258,12 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
     const bool isFormer = !options.hash.empty() && !options.GetContent().IsSameAs(content); // on the server
     if (options.transferAccount && !options.transferAccount->url.IsEmpty() && !isFormer &&
         !IsSameSignedLink(options, State().playList.GetEntry(movie))) { // that one is renewed already
-        State().playList.ChangeEntry(
-            movie, [&](MovieListEntry& item) { item.transferAccount = options.transferAccount; });
+        State().playList.ChangeEntry(movie, [&](MovieListEntry& item) {
+            item.transferAccount = options.transferAccount;
+            item.uploaded = true;
+        });
         Sender().SendMovieAccount(Room(), movie, options.transferAccount);
+        Sender().SendMovieUploaded(Room(), movie);
     }
 }
 

@@ -7,6 +7,7 @@
 #include "common/session/WholeFileHashes.h"
 
 #include <algorithm>
+#include <ctime>
 #include <string_view>
 
 #include <sys/stat.h>
@@ -21,6 +22,11 @@ bool MayBeUncompressedPicture(const std::string& path)
 {
     constexpr std::string_view extensions[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
     return std::ranges::count(extensions, StringToLower(GetFileExtension(path))) > 0;
+}
+
+FileAge FileAge::ToldNow()
+{
+    return {static_cast<double>(std::time(nullptr)), 0};
 }
 
 bool FileAge::IsBefore(const FileAge& other) const

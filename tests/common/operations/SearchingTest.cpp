@@ -228,6 +228,11 @@ TEST_F(Searching, MayGoByNameAndShape)
     home.Put("media/b.mov", "960 540 99");
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/a.mov");
+
+    Say("MOVIE_HASH;0;16#new;undefined"); // the next delivery of proxies comes in a folder of its own
+    home.Put("media/2/a.mov", "854 480 100 graded");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/2/a.mov");
 }
 
 TEST_F(Searching, AsksHow)

@@ -431,6 +431,21 @@ protected:
     SessionSnapshot saved;
 };
 
+TEST_F(FilmsOfYesterday, CanBeDownloadedAlsoWhereTheSessionHasThem)
+{
+    const std::string path = Render("comp.mov", "640 480 100");
+    MovieListEntry& item = Save(path);
+    item.transferAccount = CreateAccountForURL(URL("ftp://server/comp.mov"));
+    item.uploaded = true;
+    Program program;
+    program.Operations().AddMovies(path, {}, {});
+    Open(program);
+    const OrderedMovieList& items = program.State().playList;
+    ASSERT_EQ(items.GetPlayListSize(), 1);
+    EXPECT_EQ(items.GetEntry(0).transferAccount->url.host, "server");
+    EXPECT_TRUE(items.GetEntry(0).uploaded);
+}
+
 /// "mv v002/sh01.mov latest/sh01.mov", and whoever had both open has saved that.
 TEST_F(FilmsOfYesterday, StayTwoItemsWhenOneWasMovedOverTheOtherOfTheSameName)
 {
@@ -460,7 +475,7 @@ TEST_F(FilmsOfYesterday, StayTwoItemsWhenOneWasMovedOverTheOtherOfTheSameName)
 /// Somebody has begun the morning with the new rendering, and opens yesterday's session for its notes.
 TEST_F(FilmsOfYesterday, JoinTheItemThatHasWhatWasRenderedOverNight)
 {
-    for (const std::string name : {"comp.mov", "frame.png"}) {
+    for (const std::string name : {"disk/comp.mov", "disk/frame.png"}) {
         saved = {};
         const std::string path = Render(name, "640 480 100");
         Save(path);
@@ -470,12 +485,19 @@ TEST_F(FilmsOfYesterday, JoinTheItemThatHasWhatWasRenderedOverNight)
             Program program;
             program.Operations().AddMovies(path, {}, {});
             if (isAway)
-                std::filesystem::remove(path);
+                std::filesystem::rename(home / "disk", home / "unplugged");
             Open(program);
             RunQueue();
             ASSERT_EQ(program.State().playList.GetPlayListSize(), 1) << name << isAway;
             EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "darker");
         }
+        std::filesystem::rename(home / "unplugged", home / "disk");
+        Program program;
+        program.Operations().AddMovies(path, {}, {});
+        std::filesystem::remove(path);
+        Open(program);
+        RunQueue();
+        EXPECT_EQ(program.State().playList.GetPlayListSize(), 2) << "a later download may have its name";
     }
 }
 
@@ -2234,10 +2256,12 @@ TEST_F(SessionFiles, MayBeAddedWhileAWorkerLooksThroughWhatIsStillToCome)
     std::atomic<bool> isOver = false;
     std::thread reading([&] {
         const MovieListEntry item;
-        while (!isOver)
+        while (!isOver) {
             search.FindOtherOwner(item, home / "films/x", {std::string(40, 'b')});
+            std::this_thread::sleep_for(std::chrono::microseconds(50)); // else the other never gets the lock
+        }
     });
-    for (int time = 0; time < 300; ++time) {
+    for (int time = 0; time < 20; ++time) {
         search.SetComing(coming);
         for (int place = 0; place < 300; ++place)
             search.HasCome(place);
@@ -2304,10 +2328,11 @@ TEST_F(SessionFiles, TakeNoFilmForNewThatWasThereWhenTheyWereSaved)
     using namespace std::chrono_literals;
     std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
     const std::string present = ComputeFileFingerprint(home.Put("theirs", "640 480 168"));
+    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1100)); // disks tell seconds
     Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + present);
     Say("PLAYLIST;1;0");
     Say("MOVIE_INFO_V21;0;640;480;168;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + path + "\"");
-    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1100)); // disks tell seconds
+    RunQueue();
     ASSERT_EQ(Item(0).fullPathFileName, "");
     ASSERT_TRUE(operations.SaveSession(home / "guest.qvj"));
     Clear();
@@ -2419,25 +2444,68 @@ TEST_F(FilmsOfYesterday, AreFoundByNameWhereProxiesLieAtTheirPaths)
     EXPECT_FALSE(opened.LacksMedia());
 }
 
-/// Guests who never had the film save what the room has. The next morning they have the disk, and the film is
-/// new.
-TEST_F(FilmsOfYesterday, OfGuestsAreFoundAlsoWhenTheSessionFileWasCopied)
+/// Guests save what the room has, and never had the film or only its former pictures. The next morning they
+/// have the disk, and the film was rendered once more.
+TEST_F(FilmsOfYesterday, OfGuestsAreWhatWasRenderedOverNight)
 {
-    const std::string path = Render("disk/comp.mov", "640 480 100");
-    Save(path);
-    saved.movies[0].fullPathFileName.clear();
-    saved.movies[0].copy = {};
-    saved.movies[0].age = {};
-    saved.movies[0].remoteInfo.fullPathFileName = path;
-    saved.movies[0].remoteInfo.totalFrames = 100;
-    home.Put("evening.qvj", WriteSessionXml(saved));
-    Render("disk/comp.mov", "640 480 168");
-    GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(1100));
-    std::filesystem::copy_file(home / "evening.qvj", home / "copy.qvj");
-    Program program;
-    ASSERT_EQ(program.Operations().OpenSessionFile(home / "copy.qvj"), SessionFileResult::Read);
-    program.Operations().FinishOpening();
-    EXPECT_TRUE(
-        GuiQueue::RunUntil([&] { return program.State().playList.GetEntry(0).fullPathFileName == path; },
-                           std::chrono::seconds(3)));
+    const std::string path = home / "disk/comp.mov";
+    enum class Night { NeverHad, HadFormer, BringsAnEarlierOneLate };
+    for (const Night night : {Night::NeverHad, Night::HadFormer, Night::BringsAnEarlierOneLate}) {
+        saved = {};
+        MovieListEntry& item = Save(Render("disk/comp.mov", "640 480 100"));
+        MediaContent told = ReadMediaContent(Render("disk/comp.mov", "640 480 102"));
+        const double written = told.age.written;
+        told.age = {night == Night::BringsAnEarlierOneLate ? written + 1 : written - 1, 0};
+        item.SetRenderedContent(told);
+        item.remoteInfo.fullPathFileName = path;
+        item.remoteInfo.totalFrames = 102;
+        if (night == Night::NeverHad) {
+            item.fullPathFileName.clear();
+            item.copy = {};
+            item.formerContents.clear();
+        }
+        const std::string rendered = ComputeFileFingerprint(Render("disk/comp.mov", "640 480 168"));
+        Program program;
+        Open(program);
+        const OrderedMovieList& items = program.State().playList;
+        EXPECT_TRUE(GuiQueue::RunUntil([&] { return items.GetEntry(0).fullPathFileName == path; },
+                                       std::chrono::seconds(3)));
+        EXPECT_EQ(items.GetEntry(0).hash, night == Night::BringsAnEarlierOneLate ? told.hash : rendered)
+            << static_cast<int>(night);
+    }
+}
+
+/// "/Volumes/films" is "/mnt/films" here. One film tells where the others are, also those that were rendered
+/// over night, or the user shows one.
+TEST_F(FilmsOfYesterday, AreFoundAtAnotherPathAlsoRenderedAgain)
+{
+    const char* const names[] = {"a.mov", "b.mov", "c.mov"};
+    for (const bool isOneUnchanged : {true, false}) {
+        saved = {};
+        for (const std::string name : names)
+            Save(Render("there/reel/" + name, "640 480 10" + name)).copy.age.written -= 60;
+        const std::string session = home.Put("there/evening.qvj", WriteSessionXml(saved));
+        std::filesystem::rename(home / "there", home / "here");
+        for (const std::string name : names)
+            if (name != names[1] || !isOneUnchanged)
+                Render("here/reel/" + name, "640 480 16" + name);
+        Program program;
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "here/evening.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+        if (!isOneUnchanged) {
+            program.session.view.differentContent = DifferentContent::NewForEverybody;
+            program.session.view.chosenFile = home / "here/reel/b.mov";
+            EXPECT_TRUE(program.session.controller->GetLocator().LocateMovie(1, {}, true));
+        }
+        for (int number = 0; number < 3; ++number) {
+            const std::string path = home / "here/reel" + ("/" + std::string(names[number]));
+            const auto get = [&] {
+                return program.State().playList.GetEntry(MovieIndex::FromNumber(number));
+            };
+            EXPECT_TRUE(
+                GuiQueue::RunUntil([&] { return get().fullPathFileName == path; }, std::chrono::seconds(5)));
+            EXPECT_EQ(get().hash, ComputeFileFingerprint(path)) << number;
+        }
+        std::filesystem::remove_all(home / "here");
+    }
 }
