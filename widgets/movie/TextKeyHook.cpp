@@ -7,6 +7,7 @@
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/ShownFrames.h"
+#include "common/operations/StatusTextOperations.h"
 #include "common/session/SessionState.h"
 #include "common/tools/MovieDrawHandler.h"
 #include "common/tools/TextBoxes.h"
@@ -150,7 +151,8 @@ bool TextKeyHook::IsTextBoxShown() const
 void TextKeyHook::Type(const Change& change)
 {
     if (!MayDraw(*controller->GetState()))
-        return;
+        return controller->GetStatusText().SetStatusText(
+            "Nothing was written: you may not draw in this session.", {128, 0, 0});
     ChangeTyped([&, isShown = IsTextBoxShown()](TextDisplayEntry& textBox) {
         if (!isShown)
             textBox.MoveCaret(textBox.caret, false);
