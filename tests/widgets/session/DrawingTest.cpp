@@ -212,6 +212,7 @@ TEST_F(DrawingTest, TabAndTheKeypadStayInTheNote)
     controller->GetState()->isOwner = false;
     controller->GetState()->drawingLocked = true;
     TypeText("m");
+    EXPECT_TRUE(FindWindowByLabel(L"Nothing was written: you may not draw in this session."));
     Type(WXK_RETURN);
     EXPECT_TRUE(WaitFor([&] { return !note->editing; }));
     EXPECT_EQ(note->GetText(), "k") << "drawing was locked meanwhile";
