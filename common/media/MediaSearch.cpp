@@ -344,7 +344,7 @@ std::string MediaSearch::FindNewerElsewhere(const MovieListEntry& item)
         return written != 0 && content.age.written > written && !content.hash.empty() &&
                IsRenderedAgain(item, content);
     };
-    const std::vector<std::string> places = foldersHere.Find(item.missingFilePath);
+    const std::vector<std::string> places = sameDisk.Find(item.missingFilePath);
     const auto place = std::ranges::find_if(places, isNewer);
     return place == places.end() ? "" : *place;
 }

@@ -79,9 +79,7 @@ void ReturnedFiles::LookAtKnownPlace()
     try {
         const std::optional<MovieListEntry> item = locator.FindItem(movie);
         if (item && item->fullPathFileName.empty()) {
-            std::vector<MovieListEntry> files = locator.GetSearch().Find(*item, {});
-            if (files.empty())
-                ExpectAt(locator.GetSearch().FindNewerElsewhere(*item), *item);
+            std::vector<MovieListEntry> files = LookFor(*item, {});
             std::ranges::move(files, std::back_inserter(*found.Lock()));
         }
     } catch (...) {
@@ -94,17 +92,23 @@ void ReturnedFiles::LookAtKnownPlace()
     GiveWayToFilm(watch.GetElapsedMs());
 }
 
-void ReturnedFiles::ExpectAt(const std::string& path, const MovieListEntry& item)
+std::vector<MovieListEntry> ReturnedFiles::LookFor(const MovieListEntry& item,
+                                                   const std::set<std::string>& folders)
 {
+    std::vector<MovieListEntry> files = locator.GetSearch().Find(item, folders);
+    const std::string path = files.empty() ? locator.GetSearch().FindNewerElsewhere(item) : "";
     if (path.empty())
-        return;
-    RunLater([this, path, movie = item.movieIndex, former = item.missingFilePath,
+        return files;
+    RunLater([this, path, movie = item.movieIndex, former = item.missingFilePath, content = item.GetContent(),
               session = controller.weak_from_this()] {
         const std::shared_ptr<SessionController> open = session.lock();
         const std::optional<MovieListEntry> now = open ? locator.FindItem(movie) : std::nullopt;
-        if (!now || now->GetLastPath() != former || !now->fullPathFileName.empty())
+        const bool isAsBefore = now && now->fullPathFileName.empty() && now->missingFilePath == former &&
+                                now->GetContent().IsSameAs(content);
+        if (!isAsBefore)
             return;
         locator.GetRenderings().Expect(movie, path);
         locator.GetSearches().Locate(movie);
     });
+    return files;
 }

@@ -212,7 +212,7 @@ std::string FindOtherPlace(const MovieListEntry& saved, const std::string& sessi
 bool IsNewerThanKnown(const MovieListEntry& saved, const MovieListEntry& found)
 {
     return saved.HadContent(saved.copy) && !saved.HadContent(found.copy) && !found.HasSharedMedia() &&
-           found.copy.age.written > saved.age.placed;
+           saved.age.placed != 0 && found.copy.age.written > saved.age.placed;
 }
 
 /// Opening a session file is the return of a disk. `isNamedByWhole`: links of the session file name the item
@@ -225,8 +225,13 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
     if (!found)
         if (const std::string other = FindOtherPlace(saved, sessionFile);
             !other.empty() && other != saved.missingFilePath) {
-            search.foldersHere.Learn(std::exchange(saved.missingFilePath, other), other);
+            const std::string there = std::exchange(saved.missingFilePath, other);
             found = search.FindOwn(saved, {});
+            if (found && found->copy.IsSameAs(saved.copy)) {
+                if (found->copy.age == saved.copy.age)
+                    search.sameDisk.Learn(there, other);
+                search.foldersHere.Learn(there, other);
+            }
         }
     if (found && IsNewerThanKnown(saved, *found))
         saved.copy = {saved.GetContent()};

@@ -229,10 +229,18 @@ TEST_F(Searching, MayGoByNameAndShape)
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/a.mov");
 
-    Say("MOVIE_HASH;0;16#new;undefined"); // the next delivery of proxies comes in a folder of its own
-    home.Put("media/2/a.mov", "854 480 100 graded");
+    Say("MOVIE_HASH;0;16#new;undefined");
+    using namespace std::chrono_literals;
+    const std::chrono::hours ages[] = {3h, -1h, 2h}; // of the deliveries of proxies
+    for (int number = 0; number < 3; ++number) {
+        const std::string name = std::to_string(number) + "/a.mov";
+        const std::string proxy = home.Put("media/" + name, "854 480 100 " + name);
+        std::filesystem::last_write_time(proxy, std::filesystem::file_time_type::clock::now() - ages[number]);
+    }
     EXPECT_EQ(Search(), "Located one media file.");
-    EXPECT_EQ(Item(0).fullPathFileName, home / "media/2/a.mov");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/1/a.mov");
+    Say("MOVIE_HASH;0;16#newer;undefined");
+    EXPECT_EQ(Search(), "Located 0 media files.") << "the next one has not come yet";
 }
 
 TEST_F(Searching, AsksHow)
