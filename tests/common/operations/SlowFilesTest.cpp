@@ -374,8 +374,10 @@ TEST_F(SlowFiles, ASearchIsNotEndedByTheOneBeforeIt)
     std::promise<void> diskAnswers = AddItemOnSlowDisk();
     MediaLocator& locator = controller.GetLocator();
     Preferences::GetInstance()->LastDirectory = home / "elsewhere";
-    while (locator.GetSearches().Locate(0, [](bool) {}) != RunningSearches::State::Missing)
-        RunQueue();
+    for (bool hasEnded = false;
+         locator.GetSearches().Locate(0, [&](bool) { hasEnded = true; }) != RunningSearches::State::Missing;
+         hasEnded = false)
+        ASSERT_TRUE(WaitFor([&] { return hasEnded; }));         // it took too long for the window to wait
     Preferences::GetInstance()->LastDirectory = home / "films"; // where a colleague has the file, say
     bool isFound = false;
     EXPECT_EQ(locator.GetSearches().Locate(0, [&](bool found) { isFound = found; }),
