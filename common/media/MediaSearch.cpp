@@ -336,19 +336,6 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
     return mayBeTaken ? file.item : std::nullopt;
 }
 
-std::string MediaSearch::FindNewerElsewhere(const MovieListEntry& item)
-{
-    const double written = item.HasSharedMedia() ? item.copy.age.written : 0;
-    const auto isNewer = [&](const std::string& place) {
-        const MediaContent content = ReadContent(place);
-        return written != 0 && content.age.written > written && !content.hash.empty() &&
-               IsRenderedAgain(item, content);
-    };
-    const std::vector<std::string> places = sameDisk.Find(item.missingFilePath);
-    const auto place = std::ranges::find_if(places, isNewer);
-    return place == places.end() ? "" : *place;
-}
-
 std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
                                               const std::set<std::string>& folders)
 {

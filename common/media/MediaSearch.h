@@ -30,9 +30,6 @@ public:
     std::optional<MovieListEntry> FindOwn(const MovieListEntry& item, const std::set<std::string>& folders);
     /// The item with what lies at its last place. Nothing when it cannot be played, or is new and not whole.
     std::optional<MovieListEntry> FindAtItsPlace(const MovieListEntry& item) const;
-    /// What was written over the item's last file since, where its disk has another path here; empty:
-    /// nothing.
-    std::string FindNewerElsewhere(const MovieListEntry& item);
     std::set<std::string> GetUsualFolders() const; ///< where media was found or chosen before
     std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders);
 
@@ -61,8 +58,6 @@ public:
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
     FoldersHere foldersHere;
-    /// Only those that are no copies but the same disk under another path: a file has kept both its times.
-    FoldersHere sameDisk;
 
 private:
     struct FileThere {

@@ -292,16 +292,12 @@ std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const 
         return IsNamedFor(item.fileName, name) &&
                !(byShape && FileExists(exact) && !std::filesystem::equivalent(exact, path, error));
     };
-    const double written = byShape ? GetFileAge(path).written : 0;
     std::vector<MovieListEntry> items;
     if (!byShape)
         items = search.CollectMissingItemsOf(path, fingerprint);
     else
-        for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByName(name)) {
-            MovieListEntry& item = items.emplace_back(controller.GetState()->playList.GetEntry(movie));
-            if (item.HasDifferingMedia() && item.copy.hash != fingerprint && written > item.copy.age.written)
-                item.LoseFile(); // it is a former one
-        }
+        for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByName(name))
+            items.push_back(controller.GetState()->playList.GetEntry(movie));
     std::vector<std::string> located;
     for (const MovieListEntry& item : items)
         if (item.searchForFile && isNamed(item) && TakeIfPlayable(item, path, byShape))
@@ -414,8 +410,6 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
     if (isRenderedAgain)
         replaced.push_back(former);
     comparison.CompareWhenSeen(movie);
-    if (item.HasSharedMedia() && item.copy.age == former.copy.age)
-        search.sameDisk.Learn(former.GetLastPath(), item.fullPathFileName);
     if (item.HasSharedMedia())
         returned.TakeBeside(GetKnownPlace(former), item.fullPathFileName);
     // What lies where the others have it is found there anyway, and would push out the user's own

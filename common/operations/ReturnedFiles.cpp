@@ -79,7 +79,7 @@ void ReturnedFiles::LookAtKnownPlace()
     try {
         const std::optional<MovieListEntry> item = locator.FindItem(movie);
         if (item && item->fullPathFileName.empty()) {
-            std::vector<MovieListEntry> files = LookFor(*item, {});
+            std::vector<MovieListEntry> files = locator.GetSearch().Find(*item, {});
             std::ranges::move(files, std::back_inserter(*found.Lock()));
         }
     } catch (...) {
@@ -90,25 +90,4 @@ void ReturnedFiles::LookAtKnownPlace()
         take.Request();
     }
     GiveWayToFilm(watch.GetElapsedMs());
-}
-
-std::vector<MovieListEntry> ReturnedFiles::LookFor(const MovieListEntry& item,
-                                                   const std::set<std::string>& folders)
-{
-    std::vector<MovieListEntry> files = locator.GetSearch().Find(item, folders);
-    const std::string path = files.empty() ? locator.GetSearch().FindNewerElsewhere(item) : "";
-    if (path.empty())
-        return files;
-    RunLater([this, path, movie = item.movieIndex, former = item.missingFilePath, content = item.GetContent(),
-              session = controller.weak_from_this()] {
-        const std::shared_ptr<SessionController> open = session.lock();
-        const std::optional<MovieListEntry> now = open ? locator.FindItem(movie) : std::nullopt;
-        const bool isAsBefore = now && now->fullPathFileName.empty() && now->missingFilePath == former &&
-                                now->GetContent().IsSameAs(content);
-        if (!isAsBefore)
-            return;
-        locator.GetRenderings().Expect(movie, path);
-        locator.GetSearches().Locate(movie);
-    });
-    return files;
 }

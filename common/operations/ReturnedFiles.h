@@ -8,7 +8,6 @@
 #include "common/session/MovieListEntry.h"
 
 #include <deque>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -28,9 +27,6 @@ public:
     /// What is missing lay beside a file that has another place here, and probably lies beside it here, too:
     /// nobody should have to show or locate each film of a copied folder.
     void TakeBeside(const std::string& knownPlace, const std::string& path);
-    /// As MediaSearch::Find. If that is nothing, the item may get what was written over its last file since
-    /// on a disk that has another path here. On a worker.
-    std::vector<MovieListEntry> LookFor(const MovieListEntry& item, const std::set<std::string>& folders);
 
 private:
     void LookAtKnownPlace();

@@ -2,7 +2,6 @@
 
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
-#include "common/media/MediaOnDisk.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
@@ -11,7 +10,6 @@
 #include <chrono>
 #include <future>
 #include <iterator>
-#include <set>
 #include <utility>
 
 struct RunningSearches::Work {
@@ -64,13 +62,7 @@ bool RunningSearches::IsLookingFor(const MovieListEntry& item) const
     const MovieListEntry& before = running->second.item;
     return before.hash == item.hash && before.fullHash == item.fullHash &&
            before.GetLastPath() == item.GetLastPath() &&
-           before.remoteInfo.fullPathFileName == item.remoteInfo.fullPathFileName &&
-           running->second.places == GetPlacesHere(item);
-}
-
-std::vector<std::string> RunningSearches::GetPlacesHere(const MovieListEntry& item) const
-{
-    return locator.GetSearch().foldersHere.Find(GetKnownPlace(item));
+           before.remoteInfo.fullPathFileName == item.remoteInfo.fullPathFileName;
 }
 
 /// True when a moment was enough.
@@ -84,17 +76,15 @@ bool RunningSearches::LookFor(const std::vector<MovieListEntry>& items)
         Running& search = searches[item.registrationSerial]; // who waits for an earlier one goes on
         search.work = work;
         search.item = item;
-        search.places = GetPlacesHere(item);
         search.isAskedAgain = false;
     }
+    MediaSearch& search = locator.GetSearch();
     JobQueue& queue = items.size() > 1 ? together : single;
-    const std::set<std::string> folders = locator.GetSearch().GetUsualFolders();
-    queue.Add([=, this, session = controller.weak_from_this()] {
+    queue.Add([=, this, &search, folders = search.GetUsualFolders(), session = controller.weak_from_this()] {
         for (const MovieListEntry& item : items)
             try {
                 if (!session.expired())
-                    std::ranges::move(locator.GetReturnedFiles().LookFor(item, folders),
-                                      std::back_inserter(work->found));
+                    std::ranges::move(search.Find(item, folders), std::back_inserter(work->found));
             } catch (...) {
                 LogException("Looking for a file");
             }

@@ -36,14 +36,12 @@ public:
 private:
     struct Work;
     struct Running {
-        std::shared_ptr<Work> work;      ///< an earlier one for the item may have ended a moment ago
-        MovieListEntry item;             ///< as it was then
-        std::vector<std::string> places; ///< where its file may be here, as far as that was known then
+        std::shared_ptr<Work> work; ///< an earlier one for the item may have ended a moment ago
+        MovieListEntry item;        ///< as it was then
         bool isAskedAgain = false;
         std::vector<std::function<void(bool)>> waiting;
     };
     bool LookFor(const std::vector<MovieListEntry>& items);
-    std::vector<std::string> GetPlacesHere(const MovieListEntry& item) const;
     void End(const std::shared_ptr<Work>& work);
 
     SessionController& controller;

@@ -15,9 +15,6 @@
 #include "common/session/SessionState.h"
 
 #include <algorithm>
-#include <functional>
-#include <utility>
-#include <vector>
 
 static std::vector<MovieIndex> CollectMissingMovies(const OrderedMovieList& playList)
 {
@@ -64,34 +61,18 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         statusText.SetStatusText("Searching for missing media in " + path + "...");
         return true;
     };
-    const auto offer = [&](const std::string& path) {
+    walk.visitFile = [&](const std::string& path) {
+        if (!HasMediaExtension(path) ||
+            (HasPictureExtension(path) && !controller.GetLocator().IsNamedLikeMissing(path)))
+            return; // a folder can hold very many pictures
         const std::optional<std::string> fingerprint = ReadUnlessSilent(
             {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
         for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or("")))
             statusText.SetStatusText("Located " + name + ".");
     };
-    // Proxies of several deliveries have the same names, and the last one counts.
-    const bool byName = Preferences::GetInstance()->UseFileNameForSearching;
-    std::vector<std::pair<double, std::string>> deliveries;
-    const auto getTime = [](const std::string& path) {
-        return ReadUnlessSilent({path}, [path] { return GetFileAge(path).written; }).value_or(0);
-    };
-    walk.visitFile = [&](const std::string& path) {
-        const bool mayBeVeryMany = byName || HasPictureExtension(path);
-        if (!HasMediaExtension(path) || (mayBeVeryMany && !controller.GetLocator().IsNamedLikeMissing(path)))
-            return;
-        if (byName)
-            deliveries.emplace_back(getTime(path), path);
-        else
-            offer(path);
-    };
     controller.GetLocator().NoticeLostFiles(isStopped);
     const std::vector<MovieIndex> missing = CollectMissingMovies(State().playList);
     walk.Run({folder});
-    std::ranges::stable_sort(deliveries, std::greater(), &std::pair<double, std::string>::first);
-    for (const auto& [written, path] : deliveries)
-        if (!walk.isStopped())
-            offer(path);
     stopLocating = false;
     statusText.SetStatusText("", {}, true);
     // Once one is found, the locator looks for those beside it, too, and may be faster.

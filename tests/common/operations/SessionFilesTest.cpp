@@ -2474,39 +2474,3 @@ TEST_F(FilmsOfYesterday, OfGuestsAreWhatWasRenderedOverNight)
             << static_cast<int>(night);
     }
 }
-
-/// "/Volumes/films" is "/mnt/films" here. One film tells where the others are, also those that were rendered
-/// over night. But what lies in a copy of the folder may be proxies, or films of another project.
-TEST_F(FilmsOfYesterday, AreFoundAtAnotherPathAlsoRenderedAgain)
-{
-    const char* const names[] = {"a.mov", "b.mov", "c.mov"};
-    for (const bool isCopy : {false, true}) {
-        saved = {};
-        for (const std::string name : names)
-            Save(Render("there/reel/" + name, "640 480 10" + name));
-        home.Put("there/evening.qvj", WriteSessionXml(saved));
-        if (isCopy)
-            std::filesystem::copy(home / "there", home / "here", std::filesystem::copy_options::recursive);
-        else
-            std::filesystem::rename(home / "there", home / "here");
-        std::filesystem::remove_all(home / "there");
-        for (const char* const name : {"a.mov", "c.mov"})
-            home.Put(std::string("here/reel/") + name, std::string("640 480 16") + name);
-        Program program;
-        ASSERT_EQ(program.Operations().OpenSessionFile(home / "here/evening.qvj"), SessionFileResult::Read);
-        program.Operations().FinishOpening();
-        const auto has = [&](int number, const std::string& path) {
-            const MovieListEntry item = program.State().playList.GetEntry(MovieIndex::FromNumber(number));
-            return item.fullPathFileName == path && (path.empty() || item.HasSharedMedia());
-        };
-        EXPECT_TRUE(has(1, home / "here/reel/b.mov"));
-        if (isCopy)
-            GuiQueue::RunUntil([] { return false; }, std::chrono::seconds(1));
-        for (const int number : {0, 2}) {
-            const std::string path = isCopy ? "" : home / "here/reel/" + names[number];
-            EXPECT_TRUE(GuiQueue::RunUntil([&] { return has(number, path); }, std::chrono::seconds(5)))
-                << number << isCopy;
-        }
-        std::filesystem::remove_all(home / "here");
-    }
-}
