@@ -92,7 +92,7 @@ void WriteContent(XmlWriter& xml, const char* element, const MediaContent& conte
 
 void WriteLocators(XmlWriter& xml, const MovieListEntry& movie)
 {
-    const FileAge age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
+    const FileAge& age = movie.HasSharedMedia() ? movie.copy.age : movie.age;
     const auto getTime = [](double seconds) { return seconds > 0 ? FormatShortest(seconds) : ""; };
     const std::pair<const char*, std::string> locators[] = {{"path", movie.GetLastPath()},
                                                             {"shortHash", movie.hash},

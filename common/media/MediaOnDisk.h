@@ -18,7 +18,8 @@ bool IsAnotherFile(const MovieListEntry& item);
 bool IsBeingWritten(const std::string& path);
 /// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
 /// the file has ways to. `hasCopy`: another copy could take its place. Then the file counts as gone when its
-/// disk has had the time to wake up. `withFolder`: only if its folder has gone, too.
+/// disk has had the time to wake up. `withFolder`: only if its folder has gone, too. An image
+/// sequence may lack its first frame.
 bool HasGone(const std::string& path, bool withFolder, bool hasCopy);
 /// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
 /// have other names on each computer, but the same folders.
