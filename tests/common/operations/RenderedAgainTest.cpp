@@ -26,6 +26,13 @@ namespace
 class RenderedAgain : public TestSession
 {
 protected:
+    void UseFileInSpiteOfItsContent()
+    {
+        view.chosenFile = path;
+        view.differentContent = DifferentContent::OnlyForThisUser;
+        EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+        EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    }
     /// "a" lies here, with a copy of the media that everybody knows.
     RenderedAgain()
     {
@@ -892,10 +899,7 @@ TEST_F(RenderedAgain, WhoeverChoosesTheFormerOneByHandHasAcceptedIt)
     ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
     ASSERT_TRUE(Item(0).HasDifferingMedia());
     Clear();
-    view.chosenFile = path;
-    view.differentContent = DifferentContent::OnlyForThisUser;
-    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
-    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    UseFileInSpiteOfItsContent();
     EXPECT_EQ(Item(0).fullPathFileName, path);
     EXPECT_FALSE(Item(0).HasDifferingMedia());
     EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
@@ -933,10 +937,7 @@ TEST_F(RenderedAgain, AnOlderOneThatOnlyThisUserWantsStaysTheirs)
     ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
     ASSERT_FALSE(controller.GetLocator().LocateMovie(0, {}, false));
     Clear();
-    view.chosenFile = path;
-    view.differentContent = DifferentContent::OnlyForThisUser;
-    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
-    EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
+    UseFileInSpiteOfItsContent();
     EXPECT_EQ(Item(0).hash, everybodys);
     EXPECT_FALSE(Item(0).LacksMedia());
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH"))));

@@ -69,6 +69,14 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
+    /// As its user saves it.
+    static MovieListEntry& AddFilm(SessionSnapshot& saved, const std::string& path)
+    {
+        MovieListEntry& item = saved.movies.emplace_back();
+        item.SetFullPath(path);
+        item.ComputeHash();
+        return item;
+    }
     /// A colleague has this film on a laptop, which may be read here, too.
     void BringFormer(const std::string& hash, const std::string& readable)
     {
@@ -415,10 +423,8 @@ protected:
     }
     MovieListEntry& Save(const std::string& path)
     {
-        MovieListEntry& item = saved.movies.emplace_back();
+        MovieListEntry& item = AddFilm(saved, path);
         item.movieIndex = MovieIndex::FromNumber(static_cast<int>(saved.movies.size()) - 1);
-        item.SetFullPath(path);
-        item.ComputeHash();
         return item;
     }
     void Open(Program& program)
@@ -1281,9 +1287,7 @@ TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
 {
     const std::string path = home.Put("copy/comp.mov", "640 480 100");
     SessionSnapshot saved;
-    MovieListEntry& item = saved.movies.emplace_back();
-    item.SetFullPath(path);
-    item.ComputeHash();
+    MovieListEntry& item = AddFilm(saved, path);
     item.hash = ComputeFileFingerprint(home.Put("studio/comp.mov", "640 480 168"));
     item.remoteInfo.fullPathFileName = path;   // the disks of the others have the same folders
     for (const bool wasAway : {false, true}) { // its disk, when the session was saved
@@ -1512,9 +1516,7 @@ TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
         SCOPED_TRACE(name);
         const std::string path = home.Put("studio/" + name, former);
         SessionSnapshot saved;
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(path);
-        item.ComputeHash();
+        MovieListEntry& item = AddFilm(saved, path);
         saved.annotations.SetMovieMarker(item.movieIndex = 0, FrameMarker("ben", name, "Label"));
         home.Put("studio.qvj", WriteSessionXml(saved));
         item.fullPathFileName = home.Put("laptop/" + name, former);
@@ -1563,9 +1565,7 @@ TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
         SCOPED_TRACE(std::to_string(isReadable) + std::to_string(isSavedBefore));
         const std::string path = home.Put("studio/comp.mov", former);
         SessionSnapshot saved;
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(path);
-        item.ComputeHash();
+        MovieListEntry& item = AddFilm(saved, path);
         BringFormer(item.hash, isReadable ? former : "");
         home.Put("studio/comp.mov", rendered);
         using namespace std::chrono_literals; // long enough ago to be whole
@@ -1597,9 +1597,7 @@ TEST_F(SessionFiles, LeaveAFormerRenderingThatSomebodyHasKept)
         SCOPED_TRACE(kept);
         const std::string path = home.Put("comp.mov", former);
         SessionSnapshot saved;
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(path);
-        item.ComputeHash();
+        MovieListEntry& item = AddFilm(saved, path);
         home.Put("evening.qvj", WriteSessionXml(saved));
         home.Put("comp.mov", rendered);
         Program program;
@@ -1636,9 +1634,7 @@ TEST_F(SessionFiles, TellOfASoundMixThatWasMadeOvernightAndOfNoCopy)
         SCOPED_TRACE(sound + std::to_string(isCompared));
         mix("evening", std::chrono::hours(9));
         SessionSnapshot saved;
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(path);
-        item.ComputeHash();
+        MovieListEntry& item = AddFilm(saved, path);
         if (isCompared)
             item.GetFullHash();
         item.movieIndex = 0;
@@ -1724,9 +1720,7 @@ TEST_F(SessionFiles, WhatWasRenderedAgainSinceItsUploadIsTheNewOne)
         SCOPED_TRACE(name);
         const std::string path = home.Put(name, former);
         SessionSnapshot saved;
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(path);
-        item.ComputeHash();
+        MovieListEntry& item = AddFilm(saved, path);
         item.transferAccount = CreateAccountForURL(URL("sftp://host/" + item.fileName));
         item.uploaded = true;
         home.Put("evening.qvj", WriteSessionXml(saved));
@@ -2294,9 +2288,7 @@ TEST_F(SessionFiles, BringNoProxyOfANewRendering)
         SCOPED_TRACE(isReadable);
         const std::string path = home.Put("studio/comp.mov", former);
         SessionSnapshot saved;
-        MovieListEntry& item = saved.movies.emplace_back();
-        item.SetFullPath(path);
-        item.ComputeHash();
+        MovieListEntry& item = AddFilm(saved, path);
         BringFormer(item.hash, isReadable ? former : "");
         home.Put("studio/comp.mov", rendered);
         item.copy = {ReadMediaContent(path)};
