@@ -1597,7 +1597,7 @@ TEST_F(SessionFiles, LeaveAFormerRenderingThatSomebodyHasKept)
         SCOPED_TRACE(kept);
         const std::string path = home.Put("comp.mov", former);
         SessionSnapshot saved;
-        MovieListEntry& item = AddFilm(saved, path);
+        AddFilm(saved, path);
         home.Put("evening.qvj", WriteSessionXml(saved));
         home.Put("comp.mov", rendered);
         Program program;
