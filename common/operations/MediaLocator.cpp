@@ -192,6 +192,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     if (answer == DifferentContent::OnlyForThisUser || !isAsBefore)
         return chosen;
     renderings.Expect(item.movieIndex, path);
+    renderings.ExpectOthers(item, path);
     return search.FindAtItsPlace(*FindItem(item.movieIndex));
 }
 

@@ -15,6 +15,7 @@
 #include "common/session/SessionState.h"
 
 #include <algorithm>
+#include <functional>
 #include <iterator>
 #include <optional>
 #include <utility>
@@ -75,6 +76,30 @@ void Renderings::Expect(MovieIndex movie, const std::string& path)
         item.searchForFile = true;
     };
     controller.GetState()->playList.ChangeEntry(movie, expect, EntryChange::Incidental);
+}
+
+void Renderings::ExpectOthers(const MovieListEntry& shown, const std::string& path)
+{
+    constexpr int fewestNames = 2; // in a folder for downloads lie films of other projects
+    const std::string& former = GetKnownPlace(shown);
+    FoldersHere disk;
+    if (CountSameNames(former, path) < fewestNames || !disk.Learn(former, path))
+        return;
+    const auto isRenderedAgain = [&](const MovieListEntry& item) {
+        const std::vector<std::string> places = disk.Find(GetKnownPlace(item));
+        const bool hasNobody = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.empty();
+        return item.movieIndex != shown.movieIndex && hasNobody && item.searchForFile && !places.empty() &&
+               item.age.written != 0 && GetFileAge(places.front()).written > item.age.written;
+    };
+    std::vector<MovieListEntry> items = controller.GetState()->playList.CopyMovies();
+    WaitForDisk([&] { std::erase_if(items, std::not_fn(isRenderedAgain)); });
+    std::vector<MovieIndex> movies;
+    for (const MovieListEntry& item : items)
+        if (const auto now = locator.FindItem(item.movieIndex); now && now->fullPathFileName.empty()) {
+            Expect(item.movieIndex, disk.Find(GetKnownPlace(item)).front());
+            movies.push_back(item.movieIndex);
+        }
+    locator.GetReturnedFiles().Take(movies);
 }
 
 // -- A colleague's ------------------------------------------------------------------------------------------

@@ -30,6 +30,9 @@ public:
     /// Everybody's media was rendered again to that place: once the item takes what lies there, everybody has
     /// it.
     void Expect(MovieIndex movie, const std::string& path);
+    /// The user has shown where the item's media was rendered again. If a shared disk has another path there,
+    /// what nobody has may have been rendered again on that disk, too.
+    void ExpectOthers(const MovieListEntry& shown, const std::string& path);
     /// A colleague has told that the item's media is another now. The file here may be it, or lie elsewhere.
     /// If there is none, the former one stays, and everybody can see that.
     void Follow(MovieIndex movie);

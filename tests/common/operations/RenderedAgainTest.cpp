@@ -478,6 +478,47 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
     EXPECT_NE(Item(0).hash, former);
 }
 
+/// "/Volumes/films" is "/mnt/films" here, and yesterday's session was opened.
+TEST_F(RenderedAgain, FollowsWhatTheUserHasShownOnADiskWithAnotherPath)
+{
+    struct Case {
+        const char* what;
+        std::string folder; ///< where the user shows the film
+        bool isOlder, isWithColleague, isTaken;
+    };
+    const Case cases[] = {{"a film of another project", "Downloads", false, false, false},
+                          {"an older one", "mnt/reel", true, false, false},
+                          {"a colleague has the one of everybody", "mnt/reel", false, true, false},
+                          {"rendered again", "mnt/reel", false, false, true}};
+    view.differentContent = DifferentContent::NewForEverybody;
+    using namespace std::chrono_literals;
+    const auto now = std::filesystem::file_time_type::clock::now();
+    for (const auto& [what, folder, isOlder, isWithColleague, isTaken] : cases) {
+        SCOPED_TRACE(what);
+        for (const int movie : {0, 1}) {
+            MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
+            item.LoseFile();
+            item.missingFilePath.clear();
+            item.copy = {};
+            item.SetContent({std::string("of yesterday ") + what + std::to_string(movie), "", {}});
+            item.remoteInfo.fullPathFileName = "/Volumes/films/reel/" + item.fileName;
+            const std::string path = home.Put(folder + "/" + item.fileName, after + what + item.fileName);
+            std::filesystem::last_write_time(path, now - 1h);
+            item.age = GetFileAge(path);
+            item.age.placed += movie == 1 && isOlder ? 7200 : -7200;
+            item.age.written += movie == 1 && isOlder ? 7200 : -7200;
+        }
+        Item(1).usersWhoHaveLocatedThis = isWithColleague ? std::set{ben} : std::set<std::string>();
+        view.chosenFile = home / (folder + "/a");
+        EXPECT_TRUE(controller.GetLocator().LocateMovie(0, {}, true));
+        const auto isHere = [&] { return !Item(1).fullPathFileName.empty(); };
+        EXPECT_EQ(GuiQueue::RunUntil(isHere, isTaken ? 10s : 1s), isTaken);
+    }
+    EXPECT_EQ(Item(1).fullPathFileName, home / "mnt/reel/b");
+    EXPECT_THAT(Sent(),
+                Contains(StartsWith("MOVIE_HASH;1;16#" + ComputeFileFingerprint(home / "mnt/reel/b"))));
+}
+
 TEST_F(RenderedAgain, ReachesTheRoomOfASessionThatWasPreparedAlone)
 {
     Render(after);
