@@ -58,6 +58,8 @@ public:
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
     FoldersHere foldersHere;
+    /// Only those that are no copies but the same disk under another path: a file has kept both its times.
+    FoldersHere sameDisk;
 
 private:
     struct FileThere {

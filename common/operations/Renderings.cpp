@@ -15,7 +15,6 @@
 #include "common/session/SessionState.h"
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 #include <optional>
 #include <utility>
@@ -67,12 +66,12 @@ void Renderings::TakeShown()
     });
 }
 
-void Renderings::Expect(MovieIndex movie, const std::string& path)
+void Renderings::Expect(MovieIndex movie, const std::string& path, const FileAge& former)
 {
     const auto expect = [&](MovieListEntry& item) {
         item.fullPathFileName.clear();
         item.missingFilePath = path;
-        item.copy = {{item.hash, item.fullHash, {}}, {}}; // the user knows that the file is newer
+        item.copy = {{item.hash, item.fullHash, former}, {}};
         item.searchForFile = true;
     };
     controller.GetState()->playList.ChangeEntry(movie, expect, EntryChange::Incidental);
@@ -80,25 +79,19 @@ void Renderings::Expect(MovieIndex movie, const std::string& path)
 
 void Renderings::ExpectOthers(const MovieListEntry& shown, const std::string& path)
 {
-    constexpr int fewestNames = 2; // in a folder for downloads lie films of other projects
-    const std::string& former = GetKnownPlace(shown);
-    FoldersHere disk;
-    if (CountSameNames(former, path) < fewestNames || !disk.Learn(former, path))
+    // A copy of the folder may have proxies in it, or films of another project.
+    FoldersHere& disk = locator.GetSearch().sameDisk;
+    if (std::ranges::count(disk.Find(GetKnownPlace(shown)), path) == 0)
         return;
-    const auto isRenderedAgain = [&](const MovieListEntry& item) {
+    std::vector<MovieIndex> movies;
+    for (const MovieListEntry& item : controller.GetState()->playList.CopyMovies()) {
         const std::vector<std::string> places = disk.Find(GetKnownPlace(item));
         const bool hasNobody = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.empty();
-        return item.movieIndex != shown.movieIndex && hasNobody && item.searchForFile && !places.empty() &&
-               item.age.written != 0 && GetFileAge(places.front()).written > item.age.written;
-    };
-    std::vector<MovieListEntry> items = controller.GetState()->playList.CopyMovies();
-    WaitForDisk([&] { std::erase_if(items, std::not_fn(isRenderedAgain)); });
-    std::vector<MovieIndex> movies;
-    for (const MovieListEntry& item : items)
-        if (const auto now = locator.FindItem(item.movieIndex); now && now->fullPathFileName.empty()) {
-            Expect(item.movieIndex, disk.Find(GetKnownPlace(item)).front());
-            movies.push_back(item.movieIndex);
-        }
+        if (item.movieIndex == shown.movieIndex || places.empty() || !hasNobody || !item.searchForFile)
+            continue;
+        Expect(item.movieIndex, places.front(), item.age);
+        movies.push_back(item.movieIndex);
+    }
     locator.GetReturnedFiles().Take(movies);
 }
 

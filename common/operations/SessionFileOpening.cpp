@@ -37,6 +37,7 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
+#include <utility>
 
 namespace
 {
@@ -224,8 +225,10 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
     if (!found)
         if (const std::string other = FindOtherPlace(saved, sessionFile);
             !other.empty() && other != saved.missingFilePath) {
-            saved.missingFilePath = other;
+            const std::string there = std::exchange(saved.missingFilePath, other);
             found = search.FindOwn(saved, {});
+            if (found && found->copy.IsSameAs(saved.copy) && found->copy.age == saved.copy.age)
+                search.sameDisk.Learn(there, other);
         }
     if (found && IsNewerThanKnown(saved, *found))
         saved.copy = {saved.GetContent()};

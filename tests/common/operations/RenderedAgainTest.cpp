@@ -478,37 +478,41 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
     EXPECT_NE(Item(0).hash, former);
 }
 
-/// "/Volumes/films" is "/mnt/films" here, and yesterday's session was opened.
+/// Yesterday's session: "/Volumes/films" is "/mnt/films" here, where "c" lies unchanged.
 TEST_F(RenderedAgain, FollowsWhatTheUserHasShownOnADiskWithAnotherPath)
 {
     struct Case {
         const char* what;
-        std::string folder; ///< where the user shows the film
+        std::string folder;
         bool isOlder, isWithColleague, isTaken;
     };
-    const Case cases[] = {{"a film of another project", "Downloads", false, false, false},
+    const Case cases[] = {{"a proxy in a copy of the folder", "home/reel", false, false, false},
                           {"an older one", "mnt/reel", true, false, false},
                           {"a colleague has the one of everybody", "mnt/reel", false, true, false},
                           {"rendered again", "mnt/reel", false, false, true}};
     view.differentContent = DifferentContent::NewForEverybody;
     using namespace std::chrono_literals;
-    const auto now = std::filesystem::file_time_type::clock::now();
     for (const auto& [what, folder, isOlder, isWithColleague, isTaken] : cases) {
         SCOPED_TRACE(what);
-        for (const int movie : {0, 1}) {
+        for (const int movie : {0, 1, 2}) {
             MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
-            item.LoseFile();
-            item.missingFilePath.clear();
-            item.copy = {};
-            item.SetContent({std::string("of yesterday ") + what + std::to_string(movie), "", {}});
-            item.remoteInfo.fullPathFileName = "/Volumes/films/reel/" + item.fileName;
             const std::string path = home.Put(folder + "/" + item.fileName, after + what + item.fileName);
-            std::filesystem::last_write_time(path, now - 1h);
-            item.age = GetFileAge(path);
-            item.age.placed += movie == 1 && isOlder ? 7200 : -7200;
-            item.age.written += movie == 1 && isOlder ? 7200 : -7200;
+            std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
+            MediaContent content = ReadMediaContent(path);
+            const double since = movie == 1 && isOlder ? 7200 : -7200;
+            if (movie != 2)
+                content = {
+                    "of yesterday " + path, "", {content.age.placed + since, content.age.written + since}};
+            item.fullPathFileName.clear();
+            item.SetContent(content);
+            item.copy = {content};
+            item.copy.age.placed -= folder == "home/reel" ? 60 : 0;
+            item.missingFilePath = item.remoteInfo.fullPathFileName = "/Volumes/films/reel/" + item.fileName;
+            item.usersWhoHaveLocatedThis.clear();
         }
-        Item(1).usersWhoHaveLocatedThis = isWithColleague ? std::set{ben} : std::set<std::string>();
+        if (isWithColleague)
+            Item(1).usersWhoHaveLocatedThis = {ben};
+        EXPECT_TRUE(controller.GetLocator().GiveFile(2, home / (folder + "/c")));
         view.chosenFile = home / (folder + "/a");
         EXPECT_TRUE(controller.GetLocator().LocateMovie(0, {}, true));
         const auto isHere = [&] { return !Item(1).fullPathFileName.empty(); };
