@@ -59,7 +59,7 @@ public:
 
     FoldersHere foldersHere;
     /// Only those that are no copies but the same disk under another path: a file has kept both its times.
-    FoldersHere sameDisk;
+    FoldersHere sameDisk{1};
 
 private:
     struct FileThere {
