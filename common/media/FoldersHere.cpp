@@ -29,9 +29,8 @@ std::optional<std::string> FoldersHere::Learn(const std::string& there, const st
     const int same = std::max<int>(CountSameNames(there, here), AreCopies(there, here));
     if (same == 0 || there == here)
         return {};
-    const int levels = std::max(same - keptNames, 0);
-    const std::string folder = GoUp(there, levels);
-    return folders->emplace(folder, GoUp(here, levels)).second ? std::optional(folder) : std::nullopt;
+    const std::string folder = GoUp(there, same);
+    return folders->emplace(folder, GoUp(here, same)).second ? std::optional(folder) : std::nullopt;
 }
 
 std::vector<std::string> FoldersHere::Find(const std::string& there)

@@ -17,10 +17,6 @@
 class FoldersHere
 {
 public:
-    /// What is learnt ends with so many names that are the same there and here. With none, a file also tells
-    /// where the disks beside its own are.
-    explicit FoldersHere(int keptNames = 0) : keptNames(keptNames) {}
-
     /// The same file lies there and here. The folder there of which this tells something new.
     std::optional<std::string> Learn(const std::string& there, const std::string& here);
     /// Where that file may be here. A folder may have several copies: a single film of it was mailed before
@@ -28,7 +24,6 @@ public:
     std::vector<std::string> Find(const std::string& there);
 
 private:
-    const int keptNames;
     Guarded<std::set<std::pair<std::string, std::string>>>
         folders; ///< those there and here; below them the names are the same
 };

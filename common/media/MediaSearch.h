@@ -58,8 +58,6 @@ public:
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
     FoldersHere foldersHere;
-    /// Only those that are no copies but the same disk under another path: a file has kept both its times.
-    FoldersHere sameDisk{1};
 
 private:
     struct FileThere {

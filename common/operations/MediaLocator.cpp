@@ -192,7 +192,6 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     if (answer == DifferentContent::OnlyForThisUser || !isAsBefore)
         return chosen;
     renderings.Expect(item.movieIndex, path);
-    renderings.ExpectOthers(item, path);
     return search.FindAtItsPlace(*FindItem(item.movieIndex));
 }
 
@@ -411,8 +410,6 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
     if (isRenderedAgain)
         replaced.push_back(former);
     comparison.CompareWhenSeen(movie);
-    if (item.HasSharedMedia() && item.copy.age == former.copy.age)
-        search.sameDisk.Learn(former.GetLastPath(), item.fullPathFileName);
     if (item.HasSharedMedia())
         returned.TakeBeside(GetKnownPlace(former), item.fullPathFileName);
     // What lies where the others have it is found there anyway, and would push out the user's own

@@ -66,33 +66,15 @@ void Renderings::TakeShown()
     });
 }
 
-void Renderings::Expect(MovieIndex movie, const std::string& path, const FileAge& former)
+void Renderings::Expect(MovieIndex movie, const std::string& path)
 {
     const auto expect = [&](MovieListEntry& item) {
         item.fullPathFileName.clear();
         item.missingFilePath = path;
-        item.copy = {{item.hash, item.fullHash, former}, {}};
+        item.copy = {{item.hash, item.fullHash, {}}, {}}; // the user knows that the file is newer
         item.searchForFile = true;
     };
     controller.GetState()->playList.ChangeEntry(movie, expect, EntryChange::Incidental);
-}
-
-void Renderings::ExpectOthers(const MovieListEntry& shown, const std::string& path)
-{
-    // A copy of the folder may have proxies in it, or films of another project.
-    FoldersHere& disk = locator.GetSearch().sameDisk;
-    if (std::ranges::count(disk.Find(GetKnownPlace(shown)), path) == 0)
-        return;
-    std::vector<MovieIndex> movies;
-    for (const MovieListEntry& item : controller.GetState()->playList.CopyMovies()) {
-        const std::vector<std::string> places = disk.Find(GetKnownPlace(item));
-        const bool hasNobody = item.fullPathFileName.empty() && item.usersWhoHaveLocatedThis.empty();
-        if (item.movieIndex == shown.movieIndex || places.empty() || !hasNobody || !item.searchForFile)
-            continue;
-        Expect(item.movieIndex, places.front(), item.age);
-        movies.push_back(item.movieIndex);
-    }
-    locator.GetReturnedFiles().Take(movies);
 }
 
 // -- A colleague's ------------------------------------------------------------------------------------------

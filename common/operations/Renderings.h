@@ -2,7 +2,6 @@
 
 #include "common/annotations/MovieIndex.h"
 #include "common/foundations/JobQueue.h"
-#include "common/session/MediaContent.h"
 
 #include <string>
 #include <vector>
@@ -29,11 +28,8 @@ public:
     /// Looks for those of the current item, of a sequence for its films, on a worker.
     void TakeShown();
     /// Everybody's media was rendered again to that place: once the item takes what lies there, everybody has
-    /// it. `former`: the age of the former file, unless the user knows that this one is newer.
-    void Expect(MovieIndex movie, const std::string& path, const FileAge& former = {});
-    /// The user has shown where the item's media was rendered again. If that is a shared disk with another
-    /// path here, what nobody has may have been rendered again on it, too.
-    void ExpectOthers(const MovieListEntry& shown, const std::string& path);
+    /// it.
+    void Expect(MovieIndex movie, const std::string& path);
     /// A colleague has told that the item's media is another now. The file here may be it, or lie elsewhere.
     /// If there is none, the former one stays, and everybody can see that.
     void Follow(MovieIndex movie);

@@ -37,7 +37,6 @@
 #include <cmath>
 #include <iterator>
 #include <limits>
-#include <utility>
 
 namespace
 {
@@ -225,10 +224,8 @@ NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, cons
     if (!found)
         if (const std::string other = FindOtherPlace(saved, sessionFile);
             !other.empty() && other != saved.missingFilePath) {
-            const std::string there = std::exchange(saved.missingFilePath, other);
+            saved.missingFilePath = other;
             found = search.FindOwn(saved, {});
-            if (found && found->copy.IsSameAs(saved.copy) && found->copy.age == saved.copy.age)
-                search.sameDisk.Learn(there, other);
         }
     if (found && IsNewerThanKnown(saved, *found))
         saved.copy = {saved.GetContent()};

@@ -478,53 +478,6 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
     EXPECT_NE(Item(0).hash, former);
 }
 
-/// Yesterday's session: "/Volumes/films" is "/mnt/films" here, where "c" lies unchanged. "b" was missing,
-/// too.
-TEST_F(RenderedAgain, FollowsWhatTheUserHasShownOnADiskWithAnotherPath)
-{
-    struct Case {
-        const char* what;
-        std::string root, disk; ///< of "b"
-        bool isOlder, isWithColleague, isTaken;
-    };
-    const Case cases[] = {{"a proxy in a copy of the folder", "home/", "films", false, false, false},
-                          {"a proxy on the disk beside it", "mnt/", "ssd", false, false, false},
-                          {"an older one", "mnt/", "films", true, false, false},
-                          {"a colleague has the one of everybody", "mnt/", "films", false, true, false},
-                          {"rendered again", "mnt/", "films", false, false, true}};
-    view.differentContent = DifferentContent::NewForEverybody;
-    using namespace std::chrono_literals;
-    for (const auto& [what, root, disk, isOlder, isWithColleague, isTaken] : cases) {
-        SCOPED_TRACE(what);
-        for (const int movie : {0, 1, 2}) {
-            MovieListEntry& item = Item(MovieIndex::FromNumber(movie));
-            const std::string place = (movie == 1 ? disk : "films") + "/reel/" + item.fileName;
-            const std::string path = home.Put(root + place, after + what + item.fileName);
-            std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
-            MediaContent content = ReadMediaContent(path);
-            const double since = movie == 1 && isOlder ? 7200 : -7200;
-            if (movie != 2)
-                content = {
-                    "of yesterday " + path, "", {content.age.placed + since, content.age.written + since}};
-            item.fullPathFileName.clear();
-            item.SetContent(content);
-            item.copy = {content};
-            item.copy.age.placed -= root == "home/" ? 60 : 0;
-            item.missingFilePath = item.remoteInfo.fullPathFileName = "/Volumes/" + place;
-            item.usersWhoHaveLocatedThis.clear();
-        }
-        if (isWithColleague)
-            Item(1).usersWhoHaveLocatedThis = {ben};
-        EXPECT_TRUE(controller.GetLocator().GiveFile(2, home / (root + "films/reel/c")));
-        view.chosenFile = home / (root + "films/reel/a");
-        EXPECT_TRUE(controller.GetLocator().LocateMovie(0, {}, true));
-        const auto isHere = [&] { return !Item(1).fullPathFileName.empty(); };
-        EXPECT_EQ(GuiQueue::RunUntil(isHere, isTaken ? 10s : 1s), isTaken);
-    }
-    EXPECT_EQ(Item(1).fullPathFileName, home / "mnt/films/reel/b");
-    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;1;16#" + Item(1).copy.hash)));
-}
-
 TEST_F(RenderedAgain, ReachesTheRoomOfASessionThatWasPreparedAlone)
 {
     Render(after);
