@@ -1,8 +1,10 @@
 # The files that are built into the program, as one table of name and bytes; and those that are installed
 # beside it, in share/quorvane of the build folder.
 
-# Version 2 of the font: its licence allows building it into a program, that of version 1 does not.
-set(LIBERATION_SANS /usr/share/fonts/truetype/liberation2/LiberationSans-Regular.ttf)
+# Version 2 of the font: its licence allows building it into a program, that of version 1 does not. The first folder
+# is Debian 12's, where the second one may hold version 1.
+find_file(LIBERATION_SANS LiberationSans-Regular.ttf REQUIRED NO_CACHE NO_DEFAULT_PATH
+    PATHS /usr/share/fonts/truetype/liberation2 /usr/share/fonts/truetype/liberation)
 get_property(embedded_files GLOBAL PROPERTY embedded_files)
 list(APPEND embedded_files Resources/Arial.ttf=${LIBERATION_SANS})   # letters as wide as Arial's
 foreach(text legal.txt license.txt safeStreamTerms.txt)

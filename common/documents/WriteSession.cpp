@@ -7,6 +7,7 @@
 #include "common/transfer/AccountArchive.h"
 #include "common/transfer/FileTransferAccount.h"
 
+#include <algorithm>
 #include <cmath>
 #include <optional>
 

@@ -55,6 +55,16 @@ struct TreeBuilder {
     }
 };
 
+/// The line that the parser has come to.
+uint64_t GetLine(XML_Parser parser)
+{
+#if XML_MAJOR_VERSION > 2 || XML_MINOR_VERSION >= 9
+    return XML_GetCurrentLineNumber64(parser);
+#else
+    return XML_GetCurrentLineNumber(parser);
+#endif
+}
+
 [[noreturn]] void Missing(const XmlElement& element, const char* what, std::string_view name)
 {
     throw XmlFault("<" + element.name + "> lacks its " + what + " \"" + std::string(name) + "\".");
@@ -97,7 +107,7 @@ XmlElement XmlElement::Parse(std::string_view document)
         const bool last = start + step >= document.size();
         if (XML_Parse(parser.get(), piece.data(), static_cast<int>(piece.size()), last) != XML_STATUS_OK)
             throw XmlFault(
-                "Line " + std::to_string(XML_GetCurrentLineNumber(parser.get())) + ": " +
+                "Line " + std::to_string(GetLine(parser.get())) + ": " +
                 (builder.refusal ? builder.refusal : XML_ErrorString(XML_GetErrorCode(parser.get()))) + ".");
         if (last)
             return std::move(builder.document.children.front());

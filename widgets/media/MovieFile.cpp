@@ -228,9 +228,21 @@ std::string MovieFile::GetStartTimecode() const
     return "";
 }
 
+static const uint8_t* FindDisplayMatrix(const AVStream& picture)
+{
+#if LIBAVFORMAT_VERSION_INT >= AV_VERSION_INT(60, 15, 100) // FFmpeg 6.1
+    const AVCodecParameters& codec = *picture.codecpar;
+    const AVPacketSideData* const matrix =
+        av_packet_side_data_get(codec.coded_side_data, codec.nb_coded_side_data, AV_PKT_DATA_DISPLAYMATRIX);
+    return matrix ? matrix->data : nullptr;
+#else
+    return av_stream_get_side_data(&picture, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+#endif
+}
+
 int MovieFile::GetQuarterTurns() const
 {
-    const uint8_t* const matrix = av_stream_get_side_data(picture, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+    const uint8_t* const matrix = FindDisplayMatrix(*picture);
     const double angle = matrix ? av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)) : 0;
     return std::isfinite(angle) ? (static_cast<int>(std::lround(-angle / 90)) + 4) % 4 : 0;
 }
