@@ -1,6 +1,7 @@
 #include "widgets/media/FrameConverter.h"
 
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/FloatSamples.h"
 
 extern "C" {
 #include <libavutil/pixdesc.h>
@@ -92,11 +93,12 @@ private:
     double Fill(int component, double value)
     {
         const bool isDifference = !isRgb && component > 0;
+        const int depth = kind.comp[component].depth;
         if (kind.flags & AV_PIX_FMT_FLAG_FLOAT) {
-            Write(component, std::bit_cast<uint32_t>(static_cast<float>(value)));
+            const auto sample = static_cast<float>(value);
+            Write(component, depth == 16 ? ToHalf(sample) : std::bit_cast<uint32_t>(sample));
             return value;
         }
-        const int depth = kind.comp[component].depth;
         const double highest = std::pow(2, depth) - 1;
         const double unit = std::pow(2, depth - 8);
         const double scale = isFull ? highest : (isDifference ? 224 : 219) * unit;

@@ -523,9 +523,9 @@ TEST_F(Playback, ThumbnailsHaveOneSize)
 TEST_F(Playback, TheThumbnailOfAnHdrFilmIsAsBrightAsThePicture)
 {
     const std::string path = home / "hdr.mp4";
-    ASSERT_TRUE(MakeFilm(path, {.frames = 1,
-                                .encoding = "-c:v libx264 -color_trc smpte2084 -color_primaries bt2020",
-                                .filters = ",lutyuv=y=106"}));
+    const std::string tags = "-vf setparams=color_trc=smpte2084:color_primaries=bt2020";
+    ASSERT_TRUE(
+        MakeFilm(path, {.frames = 1, .encoding = tags + " -c:v libx264", .filters = ",lutyuv=y=106"}));
     const std::string thumbnail = home / "thumbnail.png";
     MovieReader hdr;
     ASSERT_TRUE(hdr.Open(path, {}) && WriteFilmThumbnail(hdr, thumbnail, {}));

@@ -671,10 +671,10 @@ TEST(MovieReader, APhonesFilmStandsUpright)
     for (const int angle : {90, 180, 270}) { // to the left
         SCOPED_TRACE(angle);
         const std::string path = home / (std::to_string(angle) + ".mp4");
-        ASSERT_EQ(std::system(("ffmpeg -nostdin -v error -i " + home / "a.mp4" +
-                               " -c copy -metadata:s:v rotate=" + std::to_string(angle) + " " + path)
-                                  .c_str()),
-                  0);
+        const std::string turn = std::to_string(angle), lying = " -i " + (home / "a.mp4") + " -c copy ";
+        const std::string command = LIBAVFORMAT_VERSION_MAJOR < 60 ? lying + "-metadata:s:v rotate=" + turn
+                                                                   : " -display_rotation " + turn + lying;
+        ASSERT_EQ(std::system(("ffmpeg -nostdin -v error" + command + " " + path).c_str()), 0);
         MovieReader film(2);
         ASSERT_TRUE(film.Open(path, {}));
         EXPECT_EQ(film.GetWidth(), angle == 180 ? filmWidth : filmHeight);

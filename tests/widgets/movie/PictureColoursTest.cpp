@@ -222,8 +222,9 @@ TEST_F(PictureColours, HdrFilmsLookLikeOrdinaryOnes)
         home.Put("patches", std::string(reinterpret_cast<const char*>(patches.data()), 3 * patches.size()));
         const std::string path = home / "film.mkv";
         const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt rgb24 -s 5x1 -i " +
-                                    (home / "patches") + " -frames:v 1 -c:v ffv1 -pix_fmt bgr0 -color_trc " +
-                                    transfer + " -color_primaries " + primaries + " -y " + path;
+                                    (home / "patches") + " -vf setparams=color_trc=" + transfer +
+                                    ":color_primaries=" + primaries +
+                                    " -frames:v 1 -c:v ffv1 -pix_fmt bgr0 -y " + path;
         ASSERT_EQ(std::system(command.c_str()), 0);
         Open(path);
         const auto expect = [&](const std::string& colourSpace, const Patches& expected) {
@@ -371,9 +372,8 @@ TEST_F(PictureColours, PlanarFramesAreSwscalesResult)
     for (const auto& [format, size, range, tag, matrix] : films) {
         const std::string path = home / "film.mkv";
         const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt " + format + " -s " +
-                                    size + " -i /dev/zero -vf \"" + patches +
-                                    "\" -frames:v 1 -c:v ffv1 -color_range " + range + " -colorspace " + tag +
-                                    " -y " + path;
+                                    size + " -i /dev/zero -vf \"" + patches + ",setparams=range=" + range +
+                                    ":colorspace=" + tag + "\" -frames:v 1 -c:v ffv1 -y " + path;
         SCOPED_TRACE(command);
         ASSERT_EQ(std::system(command.c_str()), 0);
         const std::string scaled =

@@ -634,14 +634,15 @@ TEST_F(SideList, ItsGroupsStayOpenWhileSomebodyAddsMedia)
     Find<SidePanel>(*frame).RequestRefresh();
     auto& groups = Find<wxChoice>(Find<SidePanel>(*frame));
     WaitFor([&] { return groups.GetCount() == 2; });
-    GtkComboBox* const list = GTK_COMBO_BOX(groups.GetHandle());
+    GtkTreeModel* const rows = gtk_combo_box_get_model(GTK_COMBO_BOX(groups.GetHandle()));
     int removed = 0;
-    g_signal_connect_swapped(gtk_combo_box_get_model(list), "row-deleted",
-                             G_CALLBACK(+[](int* count) { ++*count; }), &removed);
+    const gulong counting =
+        g_signal_connect_swapped(rows, "row-deleted", G_CALLBACK(+[](int* count) { ++*count; }), &removed);
     AddFilm(2, Demo("test_image.jpg"));
     Find<SidePanel>(*frame).RequestRefresh();
     WaitFor([&] { return Find<wxVListBox>(*frame).GetItemCount() == 3; });
     EXPECT_EQ(removed, 0) << "an open list would close";
+    g_signal_handler_disconnect(rows, counting); // the window removes them all when it closes
 }
 
 TEST_F(SideList, EitherEnterKeyOpensTheChosenItem)
