@@ -336,6 +336,8 @@ wxButton* QuorvaneDialog::AddButton(int id, std::string_view label, std::functio
         else
             End(id);
     });
+    if (label == "Cancel" || label == "&Cancel")
+        SetEscapeId(button->GetId());
     GetButtonRow()->Add(button, wxSizerFlags().Centre().Border());
     return button;
 }

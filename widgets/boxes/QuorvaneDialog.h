@@ -36,9 +36,9 @@ class wxStaticText;
 class QuorvaneDialog : public wxDialog
 {
 public:
-    /// What ends the dialog beside its buttons. Escape presses the button wxID_CANCEL, or else wxID_OK, in
-    /// every case. The close box, and `Close` in an action, only end the dialog with wxID_CANCEL: no button's
-    /// action runs. Never take that for consent.
+    /// What ends the dialog beside its buttons. Escape presses the button "Cancel", or else wxID_CANCEL or
+    /// wxID_OK, in every case. The close box, and `Close` in an action, only end the dialog with wxID_CANCEL:
+    /// no button's action runs. Never take that for consent.
     enum class Leave {
         ByButtons,  ///< nothing; it has no close box, and the window manager's close is refused
         ByCloseBox, ///< its close box

@@ -2,8 +2,9 @@
 
 #include "widgets/boxes/QuorvaneDialog.h"
 
-/// Asks the user to choose between two or three buttons. The constructor returns when one was pressed;
-/// nothing else ends the box but the end of the program, and that is no answer:
+/// Asks the user to choose between two or three buttons. The constructor returns when one was pressed, with
+/// Escape the one that says "Cancel"; nothing else ends the box but the end of the program, and that is no
+/// answer:
 ///
 ///     if (QuorvaneQuestionBox("Delete it?", "Delete", this, "Yes", "No").answer ==
 ///     QuorvaneQuestionBox::First)

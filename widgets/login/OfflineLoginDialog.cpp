@@ -79,7 +79,6 @@ OfflineLoginDialog::OfflineLoginDialog(wxWindow* parent, std::function<bool()> l
     AddButton(Cancel, "Cancel");
     continueButton = AddButton(10093, "Continue", [this] { Continue(); });
     continueButton->SetDefault();
-    SetEscapeId(Cancel);
     FitAndCentre();
 }
 

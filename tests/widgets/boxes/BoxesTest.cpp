@@ -182,14 +182,14 @@ TEST_P(Question, IsAnsweredByItsButtonsAlone)
         EndBy(Press(label))(box);
     });
     EXPECT_EQ(
-        QuorvaneQuestionBox("Which?", "Question", nullptr, "Note and Annotations", "Cancel", "Note Only")
+        QuorvaneQuestionBox("Which?", "Question", nullptr, "Note and Annotations", "Nothing", "Note Only")
             .answer,
         answer);
 }
 
 INSTANTIATE_TEST_SUITE_P(All, Question,
                          testing::Values(std::pair{"Note and Annotations", QuorvaneQuestionBox::First},
-                                         std::pair{"Cancel", QuorvaneQuestionBox::Second},
+                                         std::pair{"Nothing", QuorvaneQuestionBox::Second},
                                          std::pair{"Note Only", QuorvaneQuestionBox::Third}));
 
 TEST(QuorvaneQuestionBox, HasItsButtonsInOrderAndTheFirstAsDefault)
@@ -204,6 +204,17 @@ TEST(QuorvaneQuestionBox, HasItsButtonsInOrderAndTheFirstAsDefault)
     });
     EXPECT_EQ(QuorvaneQuestionBox("Go?", "Question", nullptr, "Yes", "No", "Maybe").answer,
               QuorvaneQuestionBox::First);
+}
+
+TEST(QuorvaneQuestionBox, TakesEscapeForCancelWhereverThatStands)
+{
+    const auto ask = [](const char* first, const char* second, const char* third) {
+        InDialog press([](wxDialog& box) { EndBy(PressEscape)(box); });
+        return QuorvaneQuestionBox("Which?", "Question", nullptr, first, second, third).answer;
+    };
+    EXPECT_EQ(ask("Cancel", "Again", ""), QuorvaneQuestionBox::First);
+    EXPECT_EQ(ask("OK", "Cancel", ""), QuorvaneQuestionBox::Second);
+    EXPECT_EQ(ask("Save As...", "Replace", "Cancel"), QuorvaneQuestionBox::Third);
 }
 
 TEST(QuorvaneQuestionBox, IsNotAnsweredWhenTheProgramEndsIt)
@@ -242,6 +253,7 @@ TEST(QuorvaneEditBox, GivesTheTextOnlyWithOk)
     };
     EXPECT_EQ(ask(PressEnter), std::pair(QuorvaneEditBox::Ok, std::string("abc")));
     EXPECT_EQ(ask(Press("Cancel")).first, QuorvaneEditBox::Cancelled);
+    EXPECT_EQ(ask(PressEscape).first, QuorvaneEditBox::Cancelled);
     EXPECT_EQ(ask(CloseWindow).first, QuorvaneEditBox::None);
 }
 
