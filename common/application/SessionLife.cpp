@@ -423,6 +423,7 @@ void SessionLife::RemoveContent()
     // The next session shall not be saved over this one. It may be the same: who returns to it has no notes
     // yet.
     state.sessionFilePath.clear();
+    state.knownSessionFiles.clear();
     state.autoSavedCopies = std::make_shared<Guarded<std::set<std::string>>>();
     App().unsavedWork.Set({});
 

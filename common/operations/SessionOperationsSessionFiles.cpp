@@ -130,7 +130,7 @@ bool SessionOperations::SaveSession(const std::string& path)
         WaitForDisk([&] { return SaveSessionFromThread(path, snapshot); }, "Saving the session...");
     if (!saved)
         return false;
-    State().sessionFileVersion = *saved; // before the scripts, which may take minutes
+    State().knownSessionFiles[path] = *saved; // before the scripts, which may take minutes
     State().MarkSaved();
     const bool hasScripts = !Preferences::GetInstance().userScripts.empty();
     const std::string document = hasScripts ? WriteSessionXml(snapshot, false) : "";

@@ -74,8 +74,8 @@ public:
     std::string userData;    ///< changed by SetUserData
     std::string chatText;
     std::string sessionFilePath; ///< as chosen last for saving
-    /// That file as this session knows it. Another one has been saved by somebody else.
-    FileVersion sessionFileVersion;
+    /// By path, the session files that this session has opened whole or saved: it has all that is in them.
+    std::map<std::string, FileVersion> knownSessionFiles;
     /// Files that the program has written by itself; the next copy replaces them. Whoever still writes one
     /// when the session ends keeps this record, and the next session has another.
     std::shared_ptr<Guarded<std::set<std::string>>> autoSavedCopies =

@@ -65,8 +65,8 @@ std::function<bool()> AutoSave::PrepareCopy()
             const std::shared_ptr<SessionState> state = session.lock();
             if (!state || state->IsSaved())
                 App().unsavedWork.Set({});
-            if (state && state->sessionFileVersion.path == version.path)
-                state->sessionFileVersion = version;
+            if (state && state->knownSessionFiles.contains(version.path))
+                state->knownSessionFiles[version.path] = version;
         });
         return true;
     };

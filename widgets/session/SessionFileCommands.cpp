@@ -50,10 +50,13 @@ CommandState GetSavingState(const SessionFrame& frame)
     return {HasItemsOrNote(state) && state.IsSessionActive()};
 }
 
-/// Colleagues may keep a day's session in one file on a shared disk.
-bool HasBeenSavedByOthers(const SessionState& state)
+/// Whether saving would take away what this session may lack. Colleagues may keep a day's session, or all
+/// days', in one file on a shared disk.
+bool HoldsOthersWork(const SessionState& state, const std::string& path)
 {
-    return WaitForDisk([path = state.sessionFilePath, known = state.sessionFileVersion] {
+    const auto found = state.knownSessionFiles.find(path);
+    const bool isKnown = found != state.knownSessionFiles.end();
+    return WaitForDisk([path, known = isKnown ? found->second : FileVersion()] {
         return FileExists(path) && FileVersion(path) != known;
     });
 }
@@ -83,6 +86,19 @@ bool Save(SessionFrame& frame, const std::string& path)
     return false;
 }
 
+bool MayReplace(SessionFrame& frame, const std::string& path)
+{
+    const char* const question =
+        HoldsOthersWork(*frame.GetSessionState(), path)
+            ? "Replace existing session\n\nThis takes away the notes and drawings that "
+              "only the file has. To keep both, choose No, open the file with Session > "
+              "Open Session, and save again."
+            : "Replace existing session";
+    return QuorvaneQuestionBox(question, "A saved session already exists with that filename.",
+                               GetWindowInUse(frame), "Yes", "No")
+               .answer == QuorvaneQuestionBox::First;
+}
+
 bool SaveSessionAs(SessionFrame& frame)
 {
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
@@ -100,10 +116,7 @@ bool SaveSessionAs(SessionFrame& frame)
         path += ".qvj";
     else if (StringToLower(path).ends_with(".qvj.qvj")) // the dialog keeps the ending behind a full name
         path.resize(path.size() - 4);
-    if (WaitForDisk([&] { return FileExists(path); }, "Saving the session...") &&
-        QuorvaneQuestionBox("Replace existing session", "A saved session already exists with that filename.",
-                            GetWindowInUse(frame), "Yes", "No")
-                .answer != QuorvaneQuestionBox::First)
+    if (WaitForDisk([&] { return FileExists(path); }, "Saving the session...") && !MayReplace(frame, path))
         return false;
     if (!Save(frame, path))
         return false;
@@ -144,7 +157,8 @@ bool SaveSession(SessionFrame& frame)
     const std::string path = frame.GetSessionState()->sessionFilePath;
     if (path.empty())
         return SaveSessionAs(frame);
-    return HasBeenSavedByOthers(*frame.GetSessionState()) ? SaveBesideOthers(frame, path) : Save(frame, path);
+    return HoldsOthersWork(*frame.GetSessionState(), path) ? SaveBesideOthers(frame, path)
+                                                           : Save(frame, path);
 }
 
 bool ChooseSessionFile(SessionFrame& frame)
@@ -172,8 +186,8 @@ bool SessionFrame::OpenSessionFile(const std::string& path)
     const bool isWhole = IsReadWhole(result) && MayDraw();
     if (isWhole && wasEmpty) // else saving would put the whole session into the file
         AdoptFile(*this, path);
-    if (isWhole && path == GetSessionState()->sessionFilePath)
-        GetSessionState()->sessionFileVersion = version;
+    if (isWhole)
+        GetSessionState()->knownSessionFiles[path] = version;
     if (result != SessionFileResult::NoSessionFile) { // of a damaged file, too, there may be something
         UpdateUserInterface();
         OnSessionChange(SessionChange::Chat);

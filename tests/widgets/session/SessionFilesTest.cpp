@@ -121,6 +121,27 @@ TEST_F(SessionFiles, AreOnlyReplacedByAnotherWhenTheUserSaysSo)
     EXPECT_EQ(State().sessionFilePath, "");
 }
 
+/// A guest has none of the notes that the host's file keeps from earlier days.
+TEST_F(SessionFiles, WithWorkThatTheSessionLacksAreToBeOpenedBeforeTheyAreReplaced)
+{
+    const std::string path = Path("production.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(Path("elsewhere.qvj")));
+    std::filesystem::rename(Path("elsewhere.qvj"), path);
+    const auto getQuestion = [&] {
+        std::string texts;
+        const AnswerFileDialog choose(path);
+        const InDialog question([&](wxDialog& box) {
+            texts = GetShownTexts(box);
+            Click(FindButton(box, "No"));
+        });
+        frame->RunCommand(Command_SaveSessionAs);
+        return texts;
+    };
+    EXPECT_THAT(getQuestion(), testing::HasSubstr("keep"));
+    ASSERT_TRUE(frame->OpenSessionFile(path)); // as the box says
+    EXPECT_THAT(getQuestion(), testing::Not(testing::HasSubstr("keep")));
+}
+
 /// Two people have opened the day's session from a shared disk.
 TEST_F(SessionFiles, ThatAColleagueHasSavedMeanwhileAreOnlyReplacedWhenTheUserSaysSo)
 {
