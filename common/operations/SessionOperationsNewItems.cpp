@@ -4,6 +4,7 @@
 #include "common/annotations/TextDisplayEntry.h"
 #include "common/foundations/Log.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
@@ -74,13 +75,10 @@ void SendViewModes(SessionSender& sender, const std::string& room, const ViewSta
 
 void SendMediaInfo(SessionSender& sender, const std::string& room, const MovieListEntry& item)
 {
-    if (item.HasDifferingMedia()) { // the others' pictures may have another length
+    if (item.HasDifferingMedia()) // the others' pictures may have another length
         sender.SendMoviePlace(room, item, item.remoteInfo.fullPathFileName);
-    } else {
-        if (!item.fullPathFileName.empty())
-            sender.SendMovieLocated(room, item.movieIndex);
+    else
         sender.SendMovieInfoV21(room, item.movieIndex, item);
-    }
     if (item.hash.empty())
         return;
     // Somebody may bring a session file from before it was rendered again.
@@ -194,6 +192,8 @@ void SessionOperations::AnnounceNewMovies(const RegistrationResult& registered)
         const MovieIndex movie = item.movieIndex;
         const std::shared_ptr<FileTransferAccount>& account = item.transferAccount;
         state.playList.MarkAddedLocally(movie);
+        if (!item.LacksMedia())
+            sender.SendMovieLocated(Room(), movie);
         SendMediaInfo(sender, Room(), item);
         JoinGroups(newMembers, item);
 
@@ -331,6 +331,7 @@ void SessionOperations::SendSessionToRoom()
     SendViewModes(sender, Room(), view);
     for (const MovieListEntry& item : items) {
         const MovieIndex movie = item.movieIndex;
+        TellWhetherHere(controller, movie);
         SendMediaInfo(sender, Room(), item);
         if (!item.linkedHash.empty())
             sender.SendLinkMovie(Room(), movie, item.linkedHash);

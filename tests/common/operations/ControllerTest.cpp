@@ -353,6 +353,15 @@ TEST_F(TestSession, WhoeverJoinsStandsWhereTheOwnerDoesAlsoInAFilmThatTheOwnerLa
     EXPECT_THAT(Sent(), testing::Contains("CHANGE_MOVIE;0;42"));
 }
 
+TEST_F(TestSession, WhatWasOpenBeforeTheSessionIsToldToBeHereOnce)
+{
+    AddItems(1);
+    Item(0).fullPathFileName = "/films/a.mov";
+    operations.SendSessionToRoom();
+    Say("REPLAY_STOP_V13", "me");
+    EXPECT_EQ(std::ranges::count(Sent(), "MOVIE_LOCATED;0"), 1);
+}
+
 TEST_F(TestSession, WhoeverJoinsComparesAndConvergesAsTheOwnerDidOffLine)
 {
     state.view->compareOpacity = 0.25f;
