@@ -107,11 +107,15 @@ std::set<std::string> HashParts(const ExportNote& note, const MovieListEntry& it
     return hashes;
 }
 
+std::string DescribeNothingNew(const std::string& tracker)
+{
+    return "No notes are new since the last export to " + tracker + ".";
+}
+
 bool WantsThemAgain(const std::string& tracker)
 {
     return QuorvaneQuestionBox("You can publish them again, as new notes, also those that you left out.",
-                               "No notes are new since the last export to " + tracker + ".", nullptr,
-                               "Cancel", "Publish Again")
+                               DescribeNothingNew(tracker), nullptr, "Cancel", "Publish Again")
                .answer == QuorvaneQuestionBox::Second;
 }
 
@@ -163,8 +167,9 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, const 
     const auto hash = [&](const ExportNote& note) {
         return HashParts(note, playList.GetEntry(note.movieIndex), tracker);
     };
-    const auto isPublished = [&](const ExportNote& note) {
-        return std::ranges::includes(playList.GetEntry(note.movieIndex).sentNotes, hash(note));
+    const auto isPublished = [&](const ExportNote& note) { // or its item was removed while a box was up
+        return !playList.IsMovieIndexValid(note.movieIndex) ||
+               std::ranges::includes(playList.GetEntry(note.movieIndex).sentNotes, hash(note));
     };
     std::vector<ExportNote> notes =
         CollectWithoutPictures(controller, ExportForm::OneText, isOfTracker, nothingToExport, tracker);
@@ -194,7 +199,11 @@ std::vector<ExportNote> PrepareFrameNotes(SessionController& controller, const I
     if (notes.empty())
         return {};
     std::erase_if(notes, isPublished);
-    return CollectWithPictures(controller, ExportForm::NotePerFrame, isOfTracker, notes, tracker);
+    const bool isNothingNew = notes.empty();
+    notes = CollectWithPictures(controller, ExportForm::NotePerFrame, isOfTracker, notes, tracker);
+    if (isNothingNew && notes.empty()) // published drawings whose pictures and film are away
+        QuorvaneMessageBox(tracker + " has all of them already.", DescribeNothingNew(tracker), nullptr);
+    return notes;
 }
 
 void PublishFrom(wxWindow& dialog, SessionController& controller, const std::string& header,

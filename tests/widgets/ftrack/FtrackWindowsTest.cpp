@@ -447,6 +447,25 @@ TEST_F(Ftrack, AFilmIsAskedForOnlyWhereSomethingNewNeedsItAndItIsNotToCome)
     EXPECT_EQ(countQuestions(), 1u);
 }
 
+TEST_F(Ftrack, WhatAColleagueRemovesBesideTheQuestionIsNotNew)
+{
+    const ItemFilter isOurs = [](const auto&) { return true; };
+    const auto prepare = [&] { return PrepareExportNotes(*session.controller, isOurs, "", "ftrack"); };
+    for (const char* const name : {"one.mov", "two.mov"}) {
+        session.controller->GetOperations().AddMovies(home.Put(name, std::string("640 360 10 ") + name), {},
+                                                      {});
+        state.GetDisplayStore()->SetMovieMarker(state.playList.GetPlayList().back(),
+                                                FrameMarker("me", name, "LabelMovie"));
+    }
+    for (const ExportNote& note : prepare())
+        RememberSentNotes(state.playList, isOurs, note.parts);
+    const InDialog question([&](wxDialog& box) {
+        session.controller->GetOperations().RemoveMovies({state.playList.GetPlayList().back()});
+        Click(FindButton(box, "Cancel"));
+    });
+    EXPECT_TRUE(prepare().empty());
+}
+
 TEST_F(Ftrack, NotesAreEditedAndPublishedAndFailedOnesStay)
 {
     {

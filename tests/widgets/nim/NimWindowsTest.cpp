@@ -243,7 +243,7 @@ TEST_F(NimWindowsTest, CollectingTheNotesAnewSendsNoneTwice)
     EXPECT_FALSE(button.IsEnabled()) << "what is on its way would go out again";
 }
 
-TEST_F(NimWindowsTest, ADrawingThatWasAlsoSavedForAPdfIsNoNewNote)
+TEST_F(NimWindowsTest, ADrawingThatWasPublishedIsNoNewNote)
 {
     const MovieIndex movie = AddDaily();
     StoredItem(state.playList, movie).fullPathFileName = home.Put("daily.mov", "9 9 9");
@@ -256,11 +256,21 @@ TEST_F(NimWindowsTest, ADrawingThatWasAlsoSavedForAPdfIsNoNewNote)
     const AnswerDialog end("All notes have been exported", "OK");
     Click(button);
     WaitFor([&] { return end.IsDone(); });
-    ASSERT_EQ(
+    ASSERT_EQ( // for a PDF
         FrameSaving(*session.controller).SaveAllAnnotatedAndMarkedFramesInPlaylist(false, {}).images.size(),
         1u);
     nim.ExportNotes();
     EXPECT_THAT(GetShownTexts(window), HasSubstr("0 new notes"));
+
+    // The next morning, at another computer, there is nothing to show of it.
+    const std::string film = std::exchange(StoredItem(state.playList, movie).fullPathFileName, "");
+    for (const std::string& picture : ListDirectory(home / "frames"))
+        std::filesystem::remove_all(picture);
+    const AnswerDialog nothing("No notes are new since the last export to NIM.", "OK");
+    nim.ExportNotes();
+    EXPECT_TRUE(nothing.IsDone());
+
+    StoredItem(state.playList, movie).fullPathFileName = film;
     state.AddDisplayEntry(movie, 3, std::make_unique<LineDisplayEntry>("me", 0.1f, 0.5f, 255, 2.0f));
     nim.ExportNotes();
     EXPECT_THAT(GetShownTexts(window), HasSubstr("1 new notes"));
