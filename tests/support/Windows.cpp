@@ -145,19 +145,19 @@ std::vector<wxWindow*> FindControls(wxWindow& window, const std::function<bool(w
     return found;
 }
 
-bool IsCalled(wxWindow& control, const std::string& text)
+bool IsCalled(wxWindow& control, std::string_view text)
 {
-    const wxString wanted = wxString::FromUTF8(text);
+    const wxString wanted = wxString::FromUTF8(text.data(), text.size());
     return wxControl::GetLabelText(control.GetLabel()) == wanted || control.GetName() == wanted ||
            control.GetToolTipText() == wanted;
 }
 
-wxButton& FindButton(wxWindow& window, const std::string& label, Caller caller)
+wxButton& FindButton(wxWindow& window, std::string_view label, Caller caller)
 {
     return Find<wxButton>(window, label, caller);
 }
 
-wxTopLevelWindow& WaitForWindow(const std::string& title, Caller caller)
+wxTopLevelWindow& WaitForWindow(std::string_view title, Caller caller)
 {
     wxWindow* found = nullptr;
     const auto isThere = [&] {

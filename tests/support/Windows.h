@@ -23,6 +23,7 @@
 #include <functional>
 #include <source_location>
 #include <string>
+#include <string_view>
 #include <vector>
 
 class wxButton;
@@ -55,25 +56,25 @@ void ShowWindow(wxTopLevelWindow& window, Caller caller = Caller::current());
 std::vector<wxWindow*> FindControls(wxWindow& window, const std::function<bool(wxWindow&)>& fits);
 
 /// Whether the text is the control's label (without "&"), its name or its tool tip.
-bool IsCalled(wxWindow& control, const std::string& text);
+bool IsCalled(wxWindow& control, std::string_view text);
 
 /// The first control of that class, at any depth, that is called `text`; without a text, the first of all.
 template <class Control = wxWindow>
-Control& Find(wxWindow& window, const std::string& text = "", Caller caller = Caller::current())
+Control& Find(wxWindow& window, std::string_view text = "", Caller caller = Caller::current())
 {
     const std::vector<wxWindow*> found = FindControls(window, [&](wxWindow& control) {
         const auto* const ofThatClass = dynamic_cast<Control*>(&control);
         return ofThatClass && (text.empty() || IsCalled(control, text));
     });
     if (found.empty())
-        FailAndEnd("there is no such control: \"" + text + "\"", caller);
+        FailAndEnd("there is no such control: \"" + std::string(text) + "\"", caller);
     return dynamic_cast<Control&>(*found.front());
 }
 
-wxButton& FindButton(wxWindow& window, const std::string& label, Caller caller = Caller::current());
+wxButton& FindButton(wxWindow& window, std::string_view label, Caller caller = Caller::current());
 
 /// Waits until a frame or dialog with that title is shown.
-wxTopLevelWindow& WaitForWindow(const std::string& title, Caller caller = Caller::current());
+wxTopLevelWindow& WaitForWindow(std::string_view title, Caller caller = Caller::current());
 
 /// All static texts that are shown somewhere in the window, one a line.
 std::string GetShownTexts(wxWindow& window);
