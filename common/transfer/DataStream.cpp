@@ -7,6 +7,7 @@
 #include "common/foundations/MediaCipher.h"
 #include "common/foundations/Text.h"
 #include "common/transfer/FASPEXAccount.h"
+#include "common/transfer/HTTPAccount.h"
 #include "common/transfer/S3Account.h"
 #include "common/transfer/TransferQueue.h"
 
@@ -36,6 +37,12 @@ bool UsesCipher(const ServerAccess& access)
 {
     return access.account->encryptFiles && !access.settings.offline &&
            !access.settings.keys.cipherKey.empty();
+}
+
+/// One may take a whole film before it, or the application behind it, looks at the log-in.
+bool IsWebServer(const ServerAccess& access)
+{
+    return dynamic_cast<const HTTPAccount*>(access.account.get()) != nullptr;
 }
 
 TransferResult WriteEncipheredCopy(const std::string& source, const std::string& copy,
@@ -408,7 +415,7 @@ void DataStream::SetProgress(unsigned file, uint64_t done, uint64_t total)
     lock.unlock();
 
     if (hasBegun) {
-        access->TellAccepted();
+        IsSend() && IsWebServer(*access) ? access->LetOthersIn() : access->TellAccepted();
         ReportStatus();
     }
     if (const double now = Stopwatch::NowMs(); now - lastProgressReport >= progressIntervalMs) {

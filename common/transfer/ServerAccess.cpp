@@ -188,6 +188,11 @@ void ServerAccess::TellAccepted()
 {
     if (IsAnswerProved(account->url, GetLogin())) // before others come, who need what is stored then
         TellTransferHost([url = account->url](ITransferHost& host) { host.LoginAccepted(url); });
+    LetOthersIn();
+}
+
+void ServerAccess::LetOthersIn()
+{
     if (const std::shared_ptr<ServerVisit> present = visit.lock())
         present->TellAccepted(GetLogin());
 }
@@ -213,7 +218,7 @@ TransferResult ServerAccess::TryWithLogin(const Attempt& attempt, const TellStag
             else if (TellsOfAcceptance(result))
                 TellAccepted();
             else if (!IsCancelled())
-                place->TellAccepted(GetLogin());
+                LetOthersIn();
             return result.kind == TransferResult::Failed && IsCancelled() ? TransferResult::Cancelled
                                                                           : result;
         } else if (!place->TellRefused(GetLogin())) {

@@ -36,7 +36,11 @@ struct ServerAccess {
     TransferResult RunWithLogin(const Attempt& attempt, const TellStage& tellStage);
 
     bool HasPlace() const; ///< on a worker; also when all is cancelled
-    void TellAccepted();   ///< on a worker, during an attempt: the server has accepted the log-in
+    /// On a worker, during an attempt: the server has accepted the log-in, which is worth keeping now.
+    void TellAccepted();
+    /// The same, but the server has only not refused it yet. Others need not wait for hours until it has
+    /// judged.
+    void LetOthersIn();
 
     /// On a worker, before the work is repeated: the user may be asked again after a refusal to answer.
     void ForgetAnswers();
