@@ -60,7 +60,8 @@ CurlHandle::CurlHandle()
     Set(CURLOPT_CONNECTTIMEOUT, 30L);
     Set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     Set(CURLOPT_LOW_SPEED_TIME, 60L);
-    Set(CURLOPT_PROXY, ""); // not even the environment's
+    Set(CURLOPT_TCP_KEEPALIVE, 1L); // routers forget a quiet connection, such as FTP's while a film travels
+    Set(CURLOPT_PROXY, "");         // not even the environment's
     Set(CURLOPT_NOPROXY, "");
     Set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
     Set(CURLOPT_MAXREDIRS, 10L);

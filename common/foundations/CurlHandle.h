@@ -12,8 +12,8 @@
 
 /// Owns a libcurl easy handle with its header list and form, and starts with what every request of the
 /// program needs: no signals, certificate chain and host name checked, 30 s to connect, 60 s without a byte
-/// to give up, no proxy whatever the environment says, only the URL's own protocol, redirects only to http
-/// and https, when they are followed at all (CURLOPT_FOLLOWLOCATION).
+/// to give up, a sign of life each minute, no proxy whatever the environment says, only the URL's own
+/// protocol, redirects only to http and https, when they are followed at all (CURLOPT_FOLLOWLOCATION).
 ///
 /// Settings and tokens are copied in before the job is queued; none is read on the worker.
 class CurlHandle

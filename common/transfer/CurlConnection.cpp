@@ -8,7 +8,6 @@
 #include "common/transfer/SFTPAccount.h"
 #include "common/transfer/TransferLog.h"
 
-#include <optional>
 #include <string_view>
 #include <utility>
 
@@ -177,6 +176,19 @@ bool CurlConnection::IsServerFull(const Result& result) const
            (result.status == 530 && isAboutNumber && !tellsOf("attempt") && !tellsOf("fail"));
 }
 
+bool CurlConnection::IsAnswerMissing(const Result& result) const
+{
+    switch (result.code) {
+    case CURLE_SEND_ERROR:
+    case CURLE_RECV_ERROR:
+    case CURLE_GOT_NOTHING:
+    case CURLE_OPERATION_TIMEDOUT:
+        return !IsHttp() || result.status < 400;
+    default:
+        return IsServerFull(result); // one that takes us for idle says the same
+    }
+}
+
 TransferResult CurlConnection::Judge(const Result& result) const
 {
     if (result.code != CURLE_OK && access.IsCancelled())
@@ -220,6 +232,16 @@ TransferResult CurlConnection::Judge(const Result& result) const
     std::string text = isCalledBack ? curl_easy_strerror(result.code) : ToValidUtf8(result.errorText);
     text.erase(text.find_last_not_of(". \r\n") + 1);
     return TransferResult::Failure(text);
+}
+
+std::optional<uint64_t> CurlConnection::FindFileSize()
+{
+    Set(CURLOPT_UPLOAD, 0L);
+    Set(CURLOPT_NOBODY, 1L);
+    const Result result = Perform();
+    curl_off_t size = -1;
+    curl_easy_getinfo(Get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
+    return result.code == CURLE_OK && size >= 0 ? std::optional<uint64_t>(size) : std::nullopt;
 }
 
 TransferResult CurlConnection::CallService(const std::string& address, const JSONValue& body,

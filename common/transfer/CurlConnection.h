@@ -5,6 +5,8 @@
 #include "common/foundations/URL.h"
 #include "common/transfer/ServerAccess.h"
 
+#include <cstdint>
+#include <optional>
 #include <string>
 
 /// A libcurl handle for an account's server: with its proxy, its log and its way to be cancelled. On a
@@ -30,6 +32,12 @@ public:
     /// The server takes no further connection for now: of this user, of everybody, or of all behind one
     /// address. Many allow two.
     bool IsServerFull(const Result& result) const;
+
+    /// The connection broke, or the server has hung up, before it said whether it has done what it was asked.
+    bool IsAnswerMissing(const Result& result) const;
+
+    /// Asks for the size of the file at which this is aimed. Nothing when the server does not tell it.
+    std::optional<uint64_t> FindFileSize();
 
     /// A request to a web service: a POST of `body`, or a GET when that is null. A good answer that is no
     /// JSON is a failure.

@@ -57,10 +57,13 @@ public:
         if (part.HasFailed())
             return TransferResult::Failure(part.GetFailure());
         TransferResult judged = connection.Judge(result);
-        const bool isShort = hasData && part.GetSize() < part.GetExpectedSize();
-        // A server that takes us for idle meanwhile says the same as a full one.
-        const bool isHungUp = hasData && judged.kind == TransferResult::ServerBusy;
-        if ((isShort && judged.kind != TransferResult::Cancelled) || isHungUp)
+        if (!hasData || judged.kind == TransferResult::Cancelled)
+            return judged.IsDone() ? Finish() : judged;
+        // What an FTP server says behind the last byte can get lost, and changes nothing.
+        const bool isAnswerMissing = connection.IsAnswerMissing(result);
+        if (isAnswerMissing && part.GetSize() == part.GetExpectedSize())
+            return Finish();
+        if (isAnswerMissing || part.GetSize() < part.GetExpectedSize())
             return TransferResult::Failure(connectionLostText);
         return judged.IsDone() ? Finish() : judged;
     }
@@ -158,7 +161,6 @@ public:
         : control(control), connection(connection), file(control.GetOpenFiles().at(0)), reader(file.path),
           size(std::min(static_cast<uint64_t>(reader.GetSize()), limit))
     {
-        connection.Set(CURLOPT_UPLOAD, 1L);
         // With TLS 1.3 libcurl closes the data connection before it has read what the server still says
         // there. That resets it, and some FTP servers lose the end of the file.
         if (!connection.IsHttp())
@@ -178,6 +180,7 @@ public:
     {
         if (!reader.IsOpen() || !reader.Seek(0))
             return TransferResult::Failure(fileNotReadText);
+        connection.Set(CURLOPT_UPLOAD, 1L);
         position = 0;
         hasBegun = false;
         control.SetProgress(file.index, 0, size);
@@ -190,12 +193,11 @@ public:
         const bool isRefusedByFtp = !connection.IsHttp() && result.status / 10 == 55;
         if (judged.kind == TransferResult::Failed && (judged.text == fileNotOnServerText || isRefusedByFtp))
             return TransferResult::Failure(fileNotTakenText);
-        const bool hasBroken = result.code == CURLE_SEND_ERROR || result.code == CURLE_RECV_ERROR ||
-                               result.code == CURLE_GOT_NOTHING;
-        const bool isRefused = connection.IsHttp() && result.status >= 400;
-        const bool isHungUp = judged.kind == TransferResult::ServerBusy || // takes us for idle
-                              (judged.kind == TransferResult::Failed && hasBroken && !isRefused);
-        if ((judged.IsDone() && position < size) || (isHungUp && hasBegun))
+        const bool isAnswerMissing =
+            hasBegun && judged.kind != TransferResult::Cancelled && connection.IsAnswerMissing(result);
+        if (isAnswerMissing && position == size && !connection.IsHttp())
+            return AskWhetherItIsThere();
+        if (isAnswerMissing || (judged.IsDone() && position < size))
             return TransferResult::Failure(connectionLostText);
         return judged;
     }
@@ -219,6 +221,17 @@ private:
         if (upload.position == upload.size)
             upload.AwaitConfirmation(true);
         return wanted;
+    }
+
+    /// An FTP server's word may get lost: its connection is quiet while the film travels. Nobody shall have
+    /// to send hours of film again for that. A web server may still have the former film there.
+    TransferResult AskWhetherItIsThere()
+    {
+        AwaitConfirmation(false);
+        const std::optional<uint64_t> there = connection.FindFileSize();
+        if (there == size)
+            return TransferResult::Done;
+        return TransferResult::Failure(there ? connectionLostText : notConfirmedText);
     }
 
     /// Servers that copy or scan a large film before they confirm it need minutes.

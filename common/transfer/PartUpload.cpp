@@ -85,7 +85,8 @@ TransferResult PartUpload::Run()
     if (!result.IsDone())
         return result;
     result = Replace();
-    if (!result.IsDone())
+    const bool mayBeWhole = result.text == notConfirmedText && !control.Access().IsCancelled();
+    if (!result.IsDone() && !mayBeWhole)
         RemovePart();
     return result;
 }
@@ -127,11 +128,10 @@ bool PartUpload::CanBeRenamed() const
 TransferResult PartUpload::PutInPlace() const
 {
     const CurlHandle::Result result = folder.Rename(part.fileName, target.fileName);
-    if (result.code != CURLE_QUOTE_ERROR) {
-        const TransferResult judged = connection.Judge(result);
-        const bool isBusy = judged.kind == TransferResult::ServerBusy; // else the whole film would go again
-        return isBusy ? TransferResult::Failure(connectionLostText) : judged;
-    }
+    if (connection.IsAnswerMissing(result))
+        return TransferResult::Failure(notConfirmedText);
+    if (result.code != CURLE_QUOTE_ERROR)
+        return connection.Judge(result);
     const std::string below = target.fileName + "/" + part.fileName;
     if (folder.Rename(part.fileName, below).code == CURLE_OK) { // a folder has this name, and keeps it
         folder.Delete(below);

@@ -38,5 +38,6 @@ inline constexpr char fileNotOnServerText[] = "The file is not on the server";
 inline constexpr char fileNotTakenText[] = "The server does not take files in this folder";
 inline constexpr char replacesFilmText[] = "Encrypted, it would replace the film itself";
 inline constexpr char connectionLostText[] = "The connection was lost";
+inline constexpr char notConfirmedText[] = "The server has not confirmed that the file is whole";
 inline constexpr char unusableNameText[] = "The file's name can't be used on the server";
 inline constexpr char strangeAnswerText[] = "The server's answer could not be understood";

@@ -1,10 +1,18 @@
 #include "common/foundations/WebRequest.h"
+#include "common/foundations/Deadline.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/JobQueue.h"
+#include "common/foundations/Text.h"
 #include "tests/support/LocalServer.h"
 #include "tests/support/TestFolder.h"
 
 #include <gmock/gmock.h>
+
+#include <atomic>
+#include <fstream>
+#include <iterator>
+#include <regex>
+#include <thread>
 
 using testing::HasSubstr;
 using testing::Not;
@@ -48,6 +56,27 @@ TEST(CurlHandle, SendsBodiesAndHeadersAndCollectsTheAnswer)
     EXPECT_THAT(seen, HasSubstr("X-Key: 1\r\n"));
     EXPECT_THAT(seen, HasSubstr("application/json\r\n"));
     EXPECT_TRUE(seen.ends_with(std::string("\r\n\r\n{\0}", 7)));
+}
+
+/// Routers forget a connection that is quiet for long. The kernel's list of connections shows which timer
+/// runs.
+TEST(CurlHandle, KeepsAQuietConnectionAlive)
+{
+    std::atomic<bool> isKeptAlive = false;
+    LocalServer* self = nullptr;
+    LocalServer server([&](LocalServer::Peer& peer) {
+        peer.ReadRequest();
+        const std::regex waiting(FormatText(":%04X 01 \\S+ 02:", self->GetPort()));
+        for (const Deadline end(10s); !isKeptAlive && !end.IsOver(); std::this_thread::sleep_for(10ms)) {
+            std::ifstream connections("/proc/self/net/tcp");
+            const std::string list(std::istreambuf_iterator<char>(connections), {});
+            isKeptAlive = std::regex_search(list, waiting);
+        }
+        peer.Write(MakeAnswer(""));
+    });
+    self = &server;
+    EXPECT_TRUE(Prepare(server.GetAddress()).Perform().Ok());
+    EXPECT_TRUE(isKeptAlive);
 }
 
 TEST(CurlHandle, Forms)

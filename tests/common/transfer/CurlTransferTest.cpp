@@ -8,6 +8,7 @@
 #include "tests/common/transfer/TransferFixture.h"
 #include "tests/support/LocalServer.h"
 
+#include <atomic>
 #include <csignal>
 #include <sys/resource.h>
 
@@ -419,13 +420,23 @@ TEST_F(Transfer, WhoIsCancelledDoesNotWaitForAPlace)
     EXPECT_EQ(result.kind, TransferResult::Cancelled);
 }
 
-/// Else the same film would come or go again and again.
-TEST_F(Transfer, AServerThatHangsUpBehindTheFileIsNotTakenForAFullOne)
+/// A server hangs up on who seems idle, and that is no reason to move hours of film again.
+TEST_F(Transfer, AFilmThatHasArrivedCountsWithoutTheServersWord)
 {
     home.Put("here/film.mov", film);
-    for (const bool isUpload : {true, false}) {
+    const struct {
+        bool isUpload;
+        std::string size, end;
+        int deletions; // the first one is that of an empty file
+    } cases[] = {{true, "213 700000", "Finished", 1},
+                 {true, "213 699999", "Error: The connection was lost", 2},
+                 {true, "500 What?", "Error: The server has not confirmed that the file is whole", 1},
+                 {false, "213 700000", "Finished", 0},
+                 {false, "213 700001", "Error: The connection was lost", 0}};
+    for (const auto& test : cases) {
+        SCOPED_TRACE(test.size);
         LocalServer data([&](LocalServer::Peer& peer) {
-            if (isUpload)
+            if (test.isUpload)
                 peer.WaitForEnd();
             else
                 peer.Write(film);
@@ -433,14 +444,17 @@ TEST_F(Transfer, AServerThatHangsUpBehindTheFileIsNotTakenForAFullOne)
         const std::pair<const char*, std::string> replies[] = {
             {"USER", "331 Password?"},
             {"EPSV", "229 Here (|||" + std::to_string(data.GetPort()) + "|)"},
-            {"SIZE", "213 " + std::to_string(film.size())},
+            {"SIZE", test.size},
             {"STOR", "150 Go on\r\n421 Timeout"},
             {"RETR", "150 Go on\r\n421 Timeout"},
+            {"RNFR", "350 And then?"},
             {"", "200 Yes"}};
         bool isTried = false; // with an empty file
+        std::atomic<int> deletions = 0;
         LocalServer server([&](LocalServer::Peer& peer) {
             peer.Write("220 Hello\r\n");
             for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+                deletions += line.starts_with("DELE");
                 const bool isTrial = line.starts_with("STOR") && !std::exchange(isTried, true);
                 const auto answersLine = [&](const auto& reply) { return line.starts_with(reply.first); };
                 peer.Write(isTrial ? "150 Go on\r\n226 Done\r\n"
@@ -449,9 +463,28 @@ TEST_F(Transfer, AServerThatHangsUpBehindTheFileIsNotTakenForAFullOne)
         });
         const Account account =
             CreateAccountForURL(URL("ftp://anna:red@localhost:" + std::to_string(server.GetPort()) + "/x"));
-        const Stream stream = isUpload ? Upload(account) : Download(account);
-        EXPECT_EQ(End(stream), "Error: The connection was lost") << isUpload;
+        dynamic_cast<FTPAccount&>(*account).passive = true;
+        EXPECT_EQ(End(test.isUpload ? Upload(account) : Download(account)), test.end);
+        EXPECT_EQ(deletions, test.deletions);
     }
+}
+
+/// As one before an application, which looks at the log-in when it has all of the film.
+TEST_F(Transfer, AWebServerThatTakesTheFilmHasNotAcceptedTheLogIn)
+{
+    home.Put("here/film.mov", "film");
+    LocalServer server([](LocalServer::Peer& peer) {
+        while (!peer.ReadUntil("\r\n\r\n").empty()) {
+            peer.Write("HTTP/1.1 100 Continue\r\n\r\n");
+            peer.ReadUntil("film");
+            peer.Write(MakeAnswer("", "401 Unauthorized", "WWW-Authenticate: Basic realm=\"films\"\r\n"));
+        }
+    });
+    answers = {{"anna", "mistyped"}};
+    const Stream stream = Upload(CreateAccountForURL(URL(server.GetAddress("/film.mov"))));
+    EXPECT_EQ(End(stream), "UnAuthorised");
+    EXPECT_EQ(questions, 2);
+    EXPECT_EQ(accepted.size(), 0u);
 }
 
 TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)

@@ -88,6 +88,44 @@ TEST_F(LateConfirmation, Ftp)
     EXPECT_EQ(UploadTo(server, "ftp"), "Finished");
 }
 
+/// Routers forget a connection that was quiet while a long film travelled.
+TEST_F(LateConfirmation, AForgottenFtpConnectionCostsNobodyTheFilm)
+{
+    for (const bool isUpload : {true, false}) {
+        LocalServer data([&](LocalServer::Peer& peer) { isUpload ? peer.WaitForEnd() : peer.Write("film"); });
+        std::atomic<int> films = 0, connections = 0;
+        LocalServer server([&](LocalServer::Peer& peer) {
+            ++connections;
+            peer.Write("220 Films\r\n");
+            for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+                const bool isEmptyOne = line.starts_with("STOR") && ++films == 1;
+                if (line.starts_with("EPSV")) {
+                    peer.Write(FormatText("229 Here (|||%d|)\r\n", data.GetPort()));
+                } else if (isEmptyOne) {
+                    peer.Write("150 Go on\r\n226 Done\r\n");
+                } else if (line.starts_with("STOR") || line.starts_with("RETR")) {
+                    peer.Write("150 Go on\r\n");
+                    return peer.WaitForEnd();
+                } else {
+                    peer.Write(line.starts_with("PWD")    ? "257 \"/\"\r\n"
+                               : line.starts_with("SIZE") ? "213 4\r\n"
+                               : line.starts_with("RNFR") ? "350 And then?\r\n"
+                                                          : "230 Yes\r\n");
+                }
+            }
+        });
+        home.Put("here/film.mov", "film");
+        const Account account = CreateAccountForURL(
+            URL("ftp://anna:red@127.0.0.1:" + std::to_string(server.GetPort()) + "/film.mov"));
+        dynamic_cast<FTPAccount&>(*account).passive = true;
+        const Stream stream = isUpload ? Upload(account) : Download(account);
+        Until([&] { return stream->GetTransferredBytes() == 4; });
+        for (; !stream->IsFinished() && connections < 2; secondsAhead += 700) // libcurl may not wait yet
+            std::this_thread::sleep_for(std::chrono::seconds(2));
+        EXPECT_EQ(End(stream), "Finished") << isUpload;
+    }
+}
+
 /// A firewall lets the commands through and swallows everything else.
 TEST_F(LateConfirmation, AnFtpServerWhoseOtherPortsAreShutIsNotWaitedForLong)
 {
