@@ -5,6 +5,7 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/session/MovieListEntry.h"
+#include "common/transfer/PartUpload.h"
 
 #include <algorithm>
 
@@ -30,7 +31,7 @@ const std::vector<std::string>& GetSupportedMediaExtensions()
 bool HasMediaExtension(const std::string& path)
 {
     const std::string extension = StringToLower(GetFileExtension(path));
-    return extension.empty() || Contains(GetSupportedMediaExtensions(), extension);
+    return (extension.empty() || Contains(GetSupportedMediaExtensions(), extension)) && !IsUploadPart(path);
 }
 
 bool HasPictureExtension(const std::string& path)

@@ -24,17 +24,27 @@ Guarded<std::set<std::string>>& GetOpenParts()
     return parts;
 }
 
+constexpr std::string_view partMark = ".quorvane-part-";
+
+/// It keeps its ending: some servers take no other files. "film.mov" becomes "film.quorvane-part-1.mov".
+std::string MarkName(const std::string& name, const std::string& mark)
+{
+    constexpr size_t longestName = 200; // servers take 255 bytes
+    const size_t dot = std::min(name.rfind('.'), name.size());
+    const std::string ending = CutToLength(name.substr(dot), longestName);
+    return CutToLength(name, std::min(dot, longestName - ending.size())) + std::string(partMark) + mark +
+           ending;
+}
+
 /// Nobody else has this one now, though two people may upload the same film, or one of them two items of it.
 /// Computers and their users often have the same names, so it is drawn by lot. But after a broken upload the
 /// next one gets the same again, so that no parts pile up on the server.
 URL TakePartPlace(const URL& target)
 {
-    constexpr size_t longestName = 200; // servers take 255 bytes
     static const std::string uploader = RandomAlphanumericString(8);
-    const std::string stem = CutToLength(target.fileName, longestName) + "." + uploader;
     URL part = target;
     for (int number = 1;; ++number) {
-        part.fileName = stem + "-" + std::to_string(number) + ".part";
+        part.fileName = MarkName(target.fileName, uploader + "-" + std::to_string(number));
         if (GetOpenParts()->insert(part.ToString()).second)
             return part;
     }
@@ -68,13 +78,13 @@ private:
     const URL part;           ///< where it lies until it is whole
     const std::string former; ///< a name for what it replaces
     const RemoteFolder folder;
-    bool isPartStuck = false; ///< in a drop box, where nobody may write into it again either
+    bool isPartStuck = false; ///< where nobody may delete anything; perhaps nobody may write into it either
 };
 
 PartUpload::PartUpload(TransferControl& control, CurlConnection& connection)
     : control(control), connection(connection), file(control.GetOpenFiles().at(0)),
       target(control.Access().account->url), part(TakePartPlace(target)),
-      former(part.fileName + "." + RandomAlphanumericString(4) + ".old"), folder(connection, target)
+      former(MarkName(target.fileName, RandomAlphanumericString(12))), folder(connection, target)
 {
 }
 
@@ -95,10 +105,9 @@ TransferResult PartUpload::Run()
 TransferResult PartUpload::Replace()
 {
     const bool isThereAlready = IsFilmThereAlready();
-    const bool canBeRenamed = !isThereAlready && CanBeRenamed();
-    const CURLcode deleted =
-        folder.Delete(part.fileName).code; // some servers write into no file that is there
-    isPartStuck = deleted == CURLE_QUOTE_ERROR && !canBeRenamed;
+    const bool isRenamed = !isThereAlready && CanBeRenamed();
+    isPartStuck = folder.Delete(part.fileName).code == CURLE_QUOTE_ERROR;
+    const bool canBeRenamed = isRenamed && !isPartStuck;
     if (isThereAlready)
         return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
     connection.OpenAccountUrl(canBeRenamed ? part : target);
@@ -158,6 +167,11 @@ void PartUpload::RemovePart() const
 }
 
 } // namespace
+
+bool IsUploadPart(const std::string& path)
+{
+    return GetFileNameFromPath(path).find(partMark) != std::string::npos;
+}
 
 TransferResult SendAsPart(TransferControl& control)
 {

@@ -312,9 +312,10 @@ TEST_F(AddingOffline, NewItemsLookLikeTheFirstWhereThatSpeaksForAll)
 
 TEST_F(AddingOffline, WalksThroughFolders)
 {
-    for (const char* name : {"drop/a.MOV", "drop/deep/er/b.mov", "drop/.git/c.mov", "drop/Thumbs.db",
-                             "drop/._a.MOV", "drop/deep/notes.txt", "drop/deep/README",
-                             "drop/.Trash-1000/files/deleted.mov", "drop/$RECYCLE.BIN/$R1.mov"})
+    for (const char* name :
+         {"drop/a.MOV", "drop/deep/er/b.mov", "drop/.git/c.mov", "drop/Thumbs.db", "drop/._a.MOV",
+          "drop/deep/notes.txt", "drop/deep/README", "drop/uploading.quorvane-part-x7Kq2mPa-1.mov",
+          "drop/.Trash-1000/files/deleted.mov", "drop/$RECYCLE.BIN/$R1.mov"})
         home.Put(name, std::string("10 10 10 ") + name);
     home.Put("drop/deep/README", "text");
     home.Put("drop/deep/copy of a.mov", "10 10 10 drop/a.MOV");
@@ -330,7 +331,8 @@ TEST_F(AddingOffline, WalksThroughFolders)
             EXPECT_THAT(NamesOf(result.alreadyPresentFiles),
                         UnorderedElementsAre("a.MOV", "b.mov", "copy of a.mov"));
         }
-        EXPECT_THAT(NamesOf(result.notAddedFiles), UnorderedElementsAre("notes.txt", "README"));
+        EXPECT_THAT(NamesOf(result.notAddedFiles),
+                    UnorderedElementsAre("notes.txt", "README", "uploading.quorvane-part-x7Kq2mPa-1.mov"));
         EXPECT_EQ(state.playList.GetPlayListSize(), 2);
         EXPECT_EQ(view.calls.back().substr(0, 8), "NotAdded");
     }

@@ -1,3 +1,4 @@
+#include "common/transfer/PartUpload.h"
 #include "common/foundations/FileVersion.h"
 #include "common/foundations/Text.h"
 #include "tests/common/transfer/TransferFixture.h"
@@ -51,6 +52,7 @@ TEST_P(PartUploads, ABrokenOneLeavesTheFilmThatWasThere)
         const Stream stream = Upload(At("slow/film.mov"));
         ASSERT_TRUE(Reaches(stream, Status::Transferring));
         EXPECT_TRUE(Read("server/slow/film.mov") == film) << "others can fetch it meanwhile";
+        EXPECT_EQ(std::ranges::count_if(ListDirectory(home / "server/slow"), IsUploadPart), 1);
         if (isCancelled)
             stream->Cancel();
         else
@@ -102,6 +104,17 @@ TEST_P(PartUploads, ADropBoxTakesAFilmAgainOnceItWasFetched)
         EXPECT_TRUE(Read("server/dropbox/film.mov") == film);
         std::filesystem::remove(home / "server/dropbox/film.mov");
     }
+}
+
+TEST_P(PartUploads, ServersThatTakeOnlyNewFilmsGetThem)
+{
+    home.Put("here/film.mov", film);
+    for (const std::string folder : {"archive", "filtered"}) {
+        MakeDirectories(home / ("server/" + folder));
+        EXPECT_EQ(End(Upload(At(folder + "/film.mov"))), "Finished") << folder;
+        EXPECT_TRUE(Read("server/" + folder + "/film.mov") == film);
+    }
+    EXPECT_EQ(CountFiles("server/filtered"), 1u);
 }
 
 TEST_P(PartUploads, AFolderOfTheFilmsNameStays)
