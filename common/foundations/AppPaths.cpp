@@ -5,12 +5,15 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <fcntl.h>
 #include <filesystem>
 #include <mutex>
 #include <pwd.h>
 #include <regex>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace
 {
@@ -18,6 +21,7 @@ namespace
 struct TempDirectory {
     std::mutex mutex;
     std::string path;
+    int lock = -1; ///< systems remove what nobody has touched for weeks, but nothing in a locked folder
 };
 
 TempDirectory& GetTemp()
@@ -105,14 +109,18 @@ std::string GetTempDirectory()
 {
     TempDirectory& temp = GetTemp();
     const std::lock_guard lock(temp.mutex);
-    if (temp.path.empty()) {
-        std::error_code error;
-        const std::string base = std::filesystem::temp_directory_path(error).string();
-        std::string path = JoinPath(base.empty() ? "/tmp" : base, FormatText("Quorvane-%d-XXXXXX", getpid()));
-        if (mkdtemp(path.data()))
-            temp.path = path;
+    if (!temp.path.empty())
+        return temp.path;
+    const std::string chosen = ReadEnvironment("TMPDIR");
+    for (const char* base : {chosen.c_str(), "/var/tmp", "/tmp"}) { // the last one often lies in memory
+        std::string path = JoinPath(base, FormatText("Quorvane-%d-XXXXXX", getpid()));
+        if (!mkdtemp(path.data()))
+            continue;
+        temp.lock = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+        flock(temp.lock, LOCK_SH);
+        return temp.path = path;
     }
-    return temp.path;
+    return "";
 }
 
 void DeleteAbandonedTempDirectories()
@@ -138,6 +146,8 @@ void DeleteTempDirectory()
     if (!temp.path.empty())
         std::filesystem::remove_all(temp.path, error);
     temp.path.clear();
+    if (temp.lock >= 0)
+        close(std::exchange(temp.lock, -1));
 }
 
 std::string GetHomeDirectory()

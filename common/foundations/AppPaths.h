@@ -6,7 +6,8 @@
 /// A new random UUID for this run, in lower case, never with "0" in front: the prefix of drawings' ids.
 const std::string& GetClientId();
 
-/// The run's own temporary folder, for this user only, without a trailing "/". Made at the first call.
+/// The run's own temporary folder, for this user only, without a trailing "/". Made at the first call, in the
+/// folder that TMPDIR names or else in /var/tmp. It has room for films and stays as long as the program runs.
 std::string GetTempDirectory();
 /// Removes the temporary folders that this user's earlier runs left behind after a signal or a crash, since
 /// they hold pictures of films.

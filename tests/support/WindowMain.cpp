@@ -3,6 +3,7 @@
 // behave as in the program. Nothing starts when the cases are only listed. KEEP_DISPLAY=1 uses the display
 // that is there.
 
+#include "common/foundations/AppPaths.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/GuiQueue.h"
 #include "tests/support/Windows.h"
@@ -160,6 +161,7 @@ int main(int argc, char** argv)
     setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     gdk_set_allowed_backends("x11");
     const int result = wxEntry(argc, argv);
+    DeleteTempDirectory();
     std::fflush(nullptr);
     for (const pid_t child : {manager, server}) {
         if (child > 0) {

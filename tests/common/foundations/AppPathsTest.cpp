@@ -2,8 +2,10 @@
 #include "common/foundations/Files.h"
 #include "tests/support/TestFolder.h"
 
+#include <fcntl.h>
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -27,10 +29,26 @@ TEST(AppPaths, TheTemporaryFolderIsPrivateAndGoes)
     };
     ASSERT_EQ(stat(folder.c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0700u);
+    const int other = open(folder.c_str(), O_RDONLY);
+    EXPECT_NE(flock(other, LOCK_EX | LOCK_NB), 0) << "the system would remove what is in it after some weeks";
+    close(other);
     std::filesystem::create_directory_symlink(outside.GetPath(), folder + "/link");
     DeleteTempDirectory();
     EXPECT_FALSE(FileExists(folder));
     EXPECT_TRUE(FileExists(kept));
+}
+
+TEST(AppPaths, TheTemporaryFolderIsWhereFilmsHaveRoom)
+{
+    const TestFolder chosen;
+    for (const auto& [setting, place] : {std::pair<std::string, std::string>("", "/var/tmp"),
+                                         {chosen.GetPath(), chosen.GetPath()},
+                                         {chosen / "missing", "/var/tmp"}}) {
+        setenv("TMPDIR", setting.c_str(), 1);
+        EXPECT_EQ(GetParentDirectory(GetTempDirectory()), place);
+        DeleteTempDirectory();
+    }
+    unsetenv("TMPDIR");
 }
 
 TEST(AppPaths, FoldersOfTheUser)
