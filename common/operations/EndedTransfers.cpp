@@ -104,8 +104,7 @@ void EndedTransfers::OnDataStreamStatusChanged(const std::shared_ptr<IDataStream
         if (status == DataStreamStatus::Finished && !item.transferHandled) {
             stream->IsSend() ? FinishUpload(item, stream) : ReadDownload(item);
         } else if ((status == DataStreamStatus::Transferring || status == DataStreamStatus::Paused) &&
-                   stream->IsSend() && item.uploaded && IsAtPlaceOfStream(item)) {
-            // The copy that the others could fetch is being replaced.
+                   stream->IsOverwriting() && item.uploaded && IsAtPlaceOfStream(item)) {
             controller.GetTransfers().WithdrawUpload(movie);
         } else if (status == DataStreamStatus::UnAuthorised && !stream->IsSend() && HasNewLink(item)) {
             controller.GetOperations().DownloadMovie(movie);

@@ -37,6 +37,7 @@ public:
     bool IsSend() const override { return direction == Direction::Send; }
     bool IsFinished() const override;
     bool IsWatermarking() const override;
+    bool IsOverwriting() const override { return IsSend() && !isFormerKept; }
 
     unsigned GetFileCount() const override;
     std::string GetFileName(unsigned file) const override;
@@ -78,6 +79,7 @@ private:
     void EndFile(unsigned file, const TransferResult& result) override;
     void SetLocalPath(unsigned file, const std::string& path) override;
     void SetReceivedSha1(const std::string& hash) override;
+    void TellFormerKept() override { isFormerKept = true; }
     void ChangeAccount(const std::function<void(FileTransferAccount&)>& change, Announce announce) override;
     void TellPackageReady() override;
 
@@ -110,6 +112,7 @@ private:
     std::atomic<bool> cancelled = false;
     std::atomic<bool> wasPaused = false;
     std::atomic<bool> isPackageAwaited = false;
+    std::atomic<bool> isFormerKept = false;
 
     mutable std::mutex mutex; ///< over all below; nothing is called under it
     std::condition_variable changed;

@@ -65,6 +65,8 @@ public:
     virtual bool IsSend() const = 0;
     virtual bool IsFinished() const = 0; ///< every file has ended, in whatever way
     virtual bool IsWatermarking() const = 0;
+    /// An upload under way writes over what lies at its place, so that nobody can fetch that any more.
+    virtual bool IsOverwriting() const = 0;
 
     virtual unsigned GetFileCount() const = 0;
     virtual std::string GetFileName(unsigned file) const = 0;

@@ -110,6 +110,8 @@ TransferResult PartUpload::Replace()
     const bool canBeRenamed = isRenamed && !isPartStuck;
     if (isThereAlready)
         return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
+    if (canBeRenamed)
+        control.TellFormerKept();
     connection.OpenAccountUrl(canBeRenamed ? part : target);
     const TransferResult result = control.CheckSource(file.index, UploadFile(control, connection));
     return canBeRenamed && result.IsDone() ? PutInPlace() : result;

@@ -72,6 +72,7 @@ TransferResult SendToS3(TransferControl& control)
         return TransferResult::Failure("Files above 5 GB can't be sent to S3");
     if (!SettleUploadName(control))
         return TransferResult::Failure(unusableNameText);
+    control.TellFormerKept();
     TransferResult result = Request(control, "PUT", UploadFile);
     if (result.IsDone() && !GetAccount(control).secretAccessKey.empty()) {
         S3Account linked = GetAccount(control);

@@ -46,6 +46,8 @@ public:
     virtual void SetLocalPath(unsigned file, const std::string& path) = 0; ///< where a download has ended up
     virtual void SetRemotePath(unsigned file, const std::string& path) = 0;
     virtual void SetReceivedSha1(const std::string& hash) = 0;
+    /// Before an upload's first byte: what lies at its place stays there until the new file is whole.
+    virtual void TellFormerKept() = 0;
 
     enum class Announce { No, ToPeers };
     /// Makes the change to the worker's account, and on the GUI thread to the shared one.

@@ -41,6 +41,7 @@ public:
         return true;
     }
     bool IsWatermarking() const override { return false; }
+    bool IsOverwriting() const override { return isSend && !isFormerKept; }
 
     unsigned GetFileCount() const override { return static_cast<unsigned>(files.size()); }
     std::string GetFileName(unsigned file) const override { return files.at(file).localPath; }
@@ -68,6 +69,7 @@ public:
     std::vector<File> files;
     const std::shared_ptr<FileTransferAccount> account;
     const bool isSend;
+    bool isFormerKept = false;
     std::string remoteFolder, errorText, receivedSha1;
     uint64_t transferredBytes = 0, totalBytes = 0;
 

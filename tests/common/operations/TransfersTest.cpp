@@ -606,9 +606,15 @@ TEST_F(TransferTest, AFileThatIsOnAServerKeepsItsPlaceUntilAnotherUploadHasEnded
                 ElementsAre(StartsWith("SET_ACCOUNT;0;"), StartsWith("SET_URL;0;"), "MOVIE_UPLOADED;0"));
 
     Clear();
-    operations.UploadMovies(other->Clone(), {0});
-    EXPECT_THAT(Sent(), IsEmpty());
-    Finish(*streams.back(), 0, DataStreamStatus::Transferring);
+    for (const bool isFormerKept : {true, false}) {
+        operations.UploadMovies(other->Clone(), {0});
+        EXPECT_THAT(Sent(), IsEmpty());
+        streams.back()->isFormerKept = isFormerKept;
+        Finish(*streams.back(), 0, DataStreamStatus::Transferring);
+        if (isFormerKept)
+            Finish(*streams.back(), 0, DataStreamStatus::Error);
+        EXPECT_EQ(Item(0).uploaded, isFormerKept);
+    }
     EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNUPLOADED;0")) << "the file is being replaced";
 
     Clear();

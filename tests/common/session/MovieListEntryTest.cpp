@@ -41,6 +41,7 @@ struct Stream : IDataStream {
     bool IsSend() const override { return false; }
     bool IsFinished() const override { return false; }
     bool IsWatermarking() const override { return false; }
+    bool IsOverwriting() const override { return false; }
     unsigned GetFileCount() const override { return 2; }
     std::string GetFileName(unsigned) const override { return {}; }
     std::string GetLocalPath(unsigned) const override { return {}; }

@@ -52,6 +52,7 @@ TEST_P(PartUploads, ABrokenOneLeavesTheFilmThatWasThere)
         const Stream stream = Upload(At("slow/film.mov"));
         ASSERT_TRUE(Reaches(stream, Status::Transferring));
         EXPECT_TRUE(Read("server/slow/film.mov") == film) << "others can fetch it meanwhile";
+        EXPECT_FALSE(stream->IsOverwriting());
         EXPECT_EQ(std::ranges::count_if(ListDirectory(home / "server/slow"), IsUploadPart), 1);
         if (isCancelled)
             stream->Cancel();
@@ -87,7 +88,9 @@ TEST_P(PartUploads, AServerThatAllowsNoRenamingGetsTheFilmToo)
 {
     for (const std::string& content : {film, std::string("new")}) {
         home.Put("here/film.mov", content);
-        EXPECT_EQ(End(Upload(At("letterbox/film.mov"))), "Finished");
+        const Stream stream = Upload(At("letterbox/film.mov"));
+        EXPECT_EQ(End(stream), "Finished");
+        EXPECT_TRUE(stream->IsOverwriting());
         EXPECT_TRUE(Read("server/letterbox/film.mov") == content);
     }
     const auto logIns = std::ranges::count_if(
