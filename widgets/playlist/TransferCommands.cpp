@@ -80,6 +80,21 @@ std::vector<MovieIndex> LeaveOutSequences(const CommandTarget& target, std::vect
     return movies;
 }
 
+/// The chosen items without those of which the others would then get only a proxy. The user is told.
+std::vector<MovieIndex> LeaveOutProxies(const CommandTarget& target, std::vector<MovieIndex> movies)
+{
+    const auto wouldReplaceOriginal = [&](MovieIndex movie) {
+        const LockedEntry item = target.State().playList.GetLockedEntry(movie);
+        return item && WouldReplaceOriginal(*item);
+    };
+    if (std::erase_if(movies, wouldReplaceOriginal) > 0)
+        QuorvaneMessageBox(
+            "The originals of one or more files are on the server already. Your copies differ from "
+            "them and were left out.",
+            "Originals are not replaced.", target.window);
+    return movies;
+}
+
 /// Without the session's keys the files would go up as they are. False when the user does not want that.
 bool MayUploadTo(const CommandTarget& target, const FileTransferAccount& account)
 {
@@ -208,7 +223,7 @@ void UploadToAccount(const CommandTarget& target, const FileTransferAccount& acc
         QuorvaneMessageBox("One or more files could not be watermarked. It is not possible to watermark "
                            "single frames, PDFs or files previously watermarked.",
                            "Unable to watermark file.", target.window);
-    movies = LeaveOutSequences(target, std::move(movies));
+    movies = LeaveOutProxies(target, LeaveOutSequences(target, std::move(movies)));
     if (movies.empty())
         return;
 
@@ -229,7 +244,8 @@ void AskAndUploadToURL(const CommandTarget& target)
 {
     if (const std::shared_ptr<FileTransferAccount> account = AskForURL(
             target, "Enter the URL where you want to upload the files to.", "Upload to URL.", Names::Folder))
-        StartUploads(target.Controller(), LeaveOutSequences(target, GetMediaToUpload(target)), *account);
+        StartUploads(target.Controller(),
+                     LeaveOutProxies(target, LeaveOutSequences(target, GetMediaToUpload(target))), *account);
 }
 
 // -- Both ---------------------------------------------------------------------------------------------------

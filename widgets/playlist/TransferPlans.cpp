@@ -91,6 +91,11 @@ bool IsHostedForAll(const MovieListEntry& item)
     return IsOnTracker(item) && !item.transferAccount->requiresTrackerLogin;
 }
 
+bool WouldReplaceOriginal(const MovieListEntry& item)
+{
+    return HasPlaceOnServer(item) && item.HasAcceptedCopy() && !item.IsEncryptedKind();
+}
+
 std::vector<DownloadBatch> FormDownloadBatches(const OrderedMovieList& playList,
                                                const std::vector<MovieIndex>& movies)
 {
@@ -155,7 +160,8 @@ std::vector<MovieIndex> KeepUploadable(const OrderedMovieList& playList, std::ve
 {
     std::erase_if(movies, [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
-        return item->LacksMedia() || item->IsRefFile() || !IsTransferIdle(*item);
+        return item->LacksMedia() || item->IsRefFile() || WouldReplaceOriginal(*item) ||
+               !IsTransferIdle(*item);
     });
     return movies;
 }

@@ -44,6 +44,9 @@ void StartDownload(SessionController& controller, DownloadBatch batch);
 /// Whoever lacks the item's file gets it from a tracker, without a log-in of their own.
 bool IsHostedForAll(const MovieListEntry& item);
 
+/// Everybody can fetch the film itself, and this user has another copy of it, such as a proxy.
+bool WouldReplaceOriginal(const MovieListEntry& item);
+
 // -- Uploads. Only items with a file and without a running transfer take part; nothing is said about the
 // others, and they keep their accounts.
 

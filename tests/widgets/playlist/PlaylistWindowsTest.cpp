@@ -624,6 +624,25 @@ TEST_F(Playlist, UploadAllLeavesOutWhatTheOthersGetFromATracker)
     EXPECT_TRUE(WaitFor([&] { return Item(1).transferStream != nullptr; })) << "it was chosen";
 }
 
+/// The others would be asked, film by film, whether they want another content.
+TEST_F(Playlist, ProxiesDoNotReplaceTheOriginalsOnTheServer)
+{
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        Item(movie).hash = "original";
+        Item(movie).AcceptCopy({"proxy"});
+    }
+    const std::string file = Item(0).fullPathFileName;
+    PutOnServer(0);
+    Item(0).fullPathFileName = file;
+    Open();
+    const InDialog address(Enter("ftp://host/in/"));
+    const AnswerDialog told("Originals are not replaced", "OK");
+    Choose({"Upload all", "Upload to URL"});
+    EXPECT_TRUE(WaitFor([&] { return told.IsDone() && !streams.empty(); }));
+    EXPECT_FALSE(Item(0).transferStream);
+    EXPECT_TRUE(Item(1).transferStream) << "better than nothing";
+}
+
 /// Each session begins without files, also for who has downloaded them in the last one.
 TEST_F(Playlist, WhatIsStillOnThisComputerIsNotDownloadedAgain)
 {
