@@ -13,6 +13,7 @@
 #include "common/foundations/JobQueue.h"
 #include "common/foundations/Text.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
@@ -440,6 +441,7 @@ void SessionLife::RemoveContent()
 void SessionLife::EndSession()
 {
     controller->GetView().HideSessionWindow();
+    controller->GetOperations().RememberOwnItems();
     App().unsavedWork.Set({}); // the user was asked to save it
     const bool isListed = !HasAccount() || manager->HasSession(controller->GetSessionAddress());
     const bool isThere = controller->GetState()->IsRoomOpen() && isListed;
@@ -461,8 +463,10 @@ void SessionLife::Quit()
     app.application->Exit(); // first, so that nobody looks at a frozen window: the rest may take a moment
     app.preferences.Save();
     const std::chrono::milliseconds limit = GetTimeToEnd();
-    const auto tidyUp = [&app, limit](const std::atomic<bool>&) { // the disk may be silent
+    const auto tidyUp = [this, &app, limit](const std::atomic<bool>&) { // the disk may be silent
         app.preferences.Flush();
+        if (controller) // the start has not failed
+            controller->GetLocator().GetSearch().filmsHere.Flush();
         JobQueue::StopAll(limit * 2 / 3); // first, so that no download makes a file afterwards
         app.temporaryDownloads.DeleteAll();
         // Of a folder that the user has chosen only an empty one goes.

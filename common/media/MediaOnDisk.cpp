@@ -15,6 +15,9 @@
 #include <thread>
 #include <vector>
 
+#include <linux/magic.h>
+#include <sys/vfs.h>
+
 std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys)
 {
     const auto read = [path, keys] { return ComputeFileFingerprint(path, keys ? &*keys : nullptr); };
@@ -54,6 +57,20 @@ bool HasGone(const std::string& path, bool withFolder, bool hasCopy)
     return !ReadUnlessSilent(
                 {path}, isThere, [] { return false; }, patience)
                 .value_or(!hasCopy);
+}
+
+bool IsOnSharedDisk(const std::string& path)
+{
+    static constexpr unsigned ownKinds[] = {
+        EXT4_SUPER_MAGIC,      XFS_SUPER_MAGIC, BTRFS_SUPER_MAGIC, F2FS_SUPER_MAGIC, TMPFS_MAGIC,
+        OVERLAYFS_SUPER_MAGIC, 0x2FC12FC1,      MSDOS_SUPER_MAGIC, EXFAT_SUPER_MAGIC}; // and ZFS
+    const auto read = [folder = GetParentDirectory(path)] {
+        struct statfs disk {
+        };
+        return statfs(folder.c_str(), &disk) != 0 ||
+               std::ranges::count(ownKinds, static_cast<unsigned>(disk.f_type)) == 0;
+    };
+    return ReadUnlessSilent({path}, read).value_or(true);
 }
 
 const std::string& GetKnownPlace(const MovieListEntry& item)

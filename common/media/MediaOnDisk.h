@@ -21,6 +21,8 @@ bool IsBeingWritten(const std::string& path);
 /// disk has had the time to wake up. `withFolder`: only if its folder has gone, too. An image
 /// sequence may lack its first frame.
 bool HasGone(const std::string& path, bool withFolder, bool hasCopy);
+/// Others may write there, too: the file system is none of those that a computer's own disks have.
+bool IsOnSharedDisk(const std::string& path);
 /// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
 /// have other names on each computer, but the same folders.
 int CountSameNames(const std::string& one, const std::string& other);

@@ -328,12 +328,10 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
         other->copy = {content};
         return wasMoved && other->searchForFile && Probe(*other, path) ? other : std::nullopt;
     }
-    const bool isUnknown = item.copy.hash.empty() && item.copy.acceptedFor.hash.empty();
     const bool mayBeProxy = // whoever goes by names may have an older one there
         Preferences::GetInstance()->UseFileNameForSearching && !item.HadContent(content);
     const bool isWanted = !content.age.IsBefore(item.copy.age) || mayBeProxy;
-    const bool mayBeTaken = !isUnknown && isWanted && !IsBeingWritten(path);
-    return mayBeTaken ? file.item : std::nullopt;
+    return isWanted && !IsBeingWritten(path) ? file.item : std::nullopt;
 }
 
 std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,

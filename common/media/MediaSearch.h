@@ -1,6 +1,7 @@
 #pragma once
 
 #include "common/foundations/Guarded.h"
+#include "common/media/FilmsHere.h"
 #include "common/media/FoldersHere.h"
 #include "common/session/MovieListEntry.h"
 
@@ -57,6 +58,7 @@ public:
     /// pictures, and the file that of its sound, too.
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
+    FilmsHere filmsHere;
     FoldersHere foldersHere;
 
 private:

@@ -102,6 +102,16 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
     });
 }
 
+void MediaLocator::RecallPlaces(const std::vector<MovieIndex>& movies)
+{
+    const auto recall = [this](MovieListEntry& item) {
+        if (item.GetLastPath().empty())
+            search.filmsHere.Recall(item);
+    };
+    for (const MovieIndex movie : movies)
+        controller.GetState()->playList.ChangeEntry(movie, recall, EntryChange::Incidental);
+}
+
 void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
 {
     for (const MovieListEntry& item : controller.GetState()->playList.CopyMovies())
@@ -433,7 +443,8 @@ bool MediaLocator::TakeMatch(const FileMatch& match)
             return;
         const std::optional<MovieListEntry> item = FindItem(match.movieIndex);
         // A colleague has brought it as it was before it was rendered again. This user has the new one.
-        const bool isNewHere = item && item->fullPathFileName != match.file.path &&
+        const bool isNewHere = item &&
+                               (item->fullPathFileName != match.file.path || item->HasDifferingMedia()) &&
                                match.file.saved.HasSharedMedia() && // and no proxy of it
                                match.file.saved.HadContent(item->GetContent());
         if (isNewHere)

@@ -36,14 +36,10 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
     Room& left = rooms[room];
     left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
     for (const MovieListEntry& item : playList.CopyMovies()) {
-        const bool isKept = !item.IsRefFile() && !item.IsEncryptedKind(); // else it goes with the session
-        const std::string path = isKept ? item.GetLastPath() : "";
-        if (path.empty() && !item.addedLocally && item.ftrackAssetVersionId.empty() &&
-            item.nimDailiesId == -1)
+        if (!item.addedLocally && item.ftrackAssetVersionId.empty() && item.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            left.items.insert_or_assign(mark,
-                                        Knowledge{path, item.copy, item.addedLocally, GetTrackerIds(item)});
+            left.items.insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
     }
 }
 
@@ -60,10 +56,6 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
                 const AddMovieOptions& ids = known->second.trackerIds;
                 item.addedLocally = item.addedLocally || known->second.addedLocally;
                 AdoptTrackerIds(item, ids);
-                if (item.fullPathFileName.empty()) { // else it was found meanwhile
-                    item.missingFilePath = known->second.path;
-                    item.copy = known->second.copy;
-                }
                 if (item.shotgunVersionId ==
                     ids.shotgunVersionId) // everybody is told that, but not its playlist
                     item.shotgunPlayListId = ids.shotgunPlayListId;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "common/session/AddMovieOptions.h"
-#include "common/session/MediaContent.h"
 
 #include <map>
 #include <set>
@@ -10,10 +9,9 @@
 
 class OrderedMovieList;
 
-/// What only this user knows of a session's items: where their files are here, some of which the user has
-/// chosen, which items they have brought in, so that they renew the links to them, to what each belongs at a
-/// tracker, and which of ShotGrid's Versions were taken out. A room's history does not tell that, and whoever
-/// enters the room again, after a lost connection, goes on as before.
+/// What only this user knows of a session's items: which they have brought in, so that they renew the links
+/// to them, to what each belongs at a tracker, and which of ShotGrid's Versions were taken out. A room's
+/// history does not tell that, and whoever enters the room again, after a lost connection, goes on as before.
 /// GUI thread.
 class OwnItems
 {
@@ -24,8 +22,6 @@ public:
 
 private:
     struct Knowledge {
-        std::string path; ///< where the file was last; empty: there was none
-        MediaCopy copy;   ///< what was in it
         bool addedLocally = false;
         AddMovieOptions trackerIds; ///< nothing else is set
     };

@@ -185,6 +185,8 @@ void SessionController::HandleSetPlaylistGroup(Text name, const std::vector<Movi
 static void LookAgain(SessionController& controller, MovieIndex movie)
 {
     const SessionState& state = *controller.GetState();
+    if (!state.IsReplayed()) // else when all is known
+        controller.GetLocator().RecallPlaces({movie});
     if (movie == state.currentMovieIndex)
         OpenAwaitedMovie(controller);
     else if (movie == state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex)
@@ -224,14 +226,12 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 
 void SessionController::HandleMovieHash(Text who, MovieIndex movie, Text hash, Text fullHash)
 {
-    MediaContent told{hash, fullHash};
+    const MediaContent told{hash, fullHash, {}};
     bool isMissing = false, isFormerHere = false, isNewHere = false;
     const auto change = [&](MovieListEntry& item) {
         const bool isHere = !item.fullPathFileName.empty(), wasShared = item.HasSharedMedia();
         const bool isRenderedAgain = !told.IsSameAs(item.GetContent());
         const bool wasKnown = !item.hash.empty(); // so a proxy shows the former pictures, too
-        if (isRenderedAgain)
-            told.age = FileAge::ToldNow();
         item.SetRenderedContent(told);
         item.contentToldBy = who == state->ownUserId.Copy() ? "" : who;
         isMissing = isRenderedAgain && !isHere;

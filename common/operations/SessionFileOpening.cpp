@@ -206,12 +206,36 @@ std::string FindOtherPlace(const MovieListEntry& saved, const std::string& sessi
     return ReadUnlessSilent({saved.missingFilePath, sessionFile}, find).value_or("");
 }
 
-/// Whoever saved the item had only its former pictures, and the film has been rendered once more since. A
-/// slow line may bring one late that came in between.
-bool IsNewerThanKnown(const MovieListEntry& saved, const MovieListEntry& found)
+/// The item as this user had it, and as whoever saved it had it. What lies at somebody else's path may be
+/// another film here, unless the disk is everybody's: then nothing is known of it.
+std::vector<MovieListEntry> DescribePlaces(const MovieListEntry& saved, MediaSearch& search)
 {
-    return saved.HadContent(saved.copy) && !saved.HadContent(found.copy) && !found.HasSharedMedia() &&
-           saved.age.placed != 0 && found.copy.age.written > saved.age.placed;
+    MovieListEntry own = saved, theirs = saved;
+    const bool isKnown = search.filmsHere.Recall(own);
+    if (isKnown && own.missingFilePath == saved.missingFilePath)
+        return {own};
+    if (saved.HasSharedMedia() && !IsOnSharedDisk(saved.missingFilePath))
+        theirs.copy = {};
+    return isKnown ? std::vector{own, theirs} : std::vector{theirs};
+}
+
+/// `saved` becomes the item as it was in the place where its file was found.
+std::optional<MovieListEntry> FindSavedFile(MovieListEntry& saved, const std::string& sessionFile,
+                                            MediaSearch& search)
+{
+    const std::vector<MovieListEntry> places = DescribePlaces(saved, search);
+    for (const MovieListEntry& place : places)
+        if (std::optional<MovieListEntry> found = search.FindOwn(place, {})) {
+            saved = place;
+            return found;
+        }
+    const std::string other = FindOtherPlace(saved, sessionFile);
+    const bool isElsewhere = !other.empty() && other != saved.missingFilePath;
+    saved = isElsewhere ? places.back() : places.front();
+    if (!isElsewhere)
+        return {};
+    saved.missingFilePath = other;
+    return search.FindOwn(saved, {});
 }
 
 /// Opening a session file is the return of a disk. `isNamedByWhole`: links of the session file name the item
@@ -219,16 +243,7 @@ bool IsNewerThanKnown(const MovieListEntry& saved, const MovieListEntry& found)
 NewItem FindSavedItem(MovieListEntry saved, const AddMovieOptions& options, const std::string& sessionFile,
                       bool isNamedByWhole, MediaLocator& locator)
 {
-    MediaSearch& search = locator.GetSearch();
-    std::optional<MovieListEntry> found = search.FindOwn(saved, {});
-    if (!found)
-        if (const std::string other = FindOtherPlace(saved, sessionFile);
-            !other.empty() && other != saved.missingFilePath) {
-            saved.missingFilePath = other;
-            found = search.FindOwn(saved, {});
-        }
-    if (found && IsNewerThanKnown(saved, *found))
-        saved.copy = {saved.GetContent()};
+    const std::optional<MovieListEntry> found = FindSavedFile(saved, sessionFile, locator.GetSearch());
     if (found && BecomeFound(saved, *found, true))
         saved.uploaded = false;      // the server has the former one
     if (saved.HasDifferingMedia()) { // the range is that of the others' pictures, which may be more
@@ -277,9 +292,11 @@ SessionFileOpening::SessionFileOpening(SessionController& controller)
 
 SessionFileResult SessionFileOpening::Open(const std::string& path)
 {
-    const std::optional<std::string> document =
-        WaitForDisk([&] { return BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt; },
-                    "Reading the session file...");
+    const auto read = [&] {
+        controller.GetLocator().GetSearch().filmsHere.Refresh();
+        return BeginsLikeXml(path) ? ReadWholeFile(path) : std::nullopt;
+    };
+    const std::optional<std::string> document = WaitForDisk(read, "Reading the session file...");
     if (!document)
         return SessionFileContent::NoSessionFile;
     AddAllButFilms();

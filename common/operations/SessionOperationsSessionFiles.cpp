@@ -7,6 +7,7 @@
 #include "common/foundations/Worker.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/ITrackerMedia.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/OwnItems.h"
 #include "common/operations/ScriptRunner.h"
 #include "common/operations/SessionController.h"
@@ -97,11 +98,14 @@ void SessionOperations::ForgetAwaitedItems()
 void SessionOperations::RememberOwnItems()
 {
     ownItems->Remember(Room(), State().playList);
+    controller.GetLocator().GetSearch().filmsHere.Remember(State().playList.CopyMovies());
 }
 
 void SessionOperations::RecogniseOwnItems()
 {
     ownItems->Recognise(Room(), State().playList);
+    controller.GetLocator().GetSearch().filmsHere.Refresh();
+    controller.GetLocator().RecallPlaces(State().playList.GetPlayList());
 }
 
 SessionSnapshot SessionOperations::TakeSnapshot()
@@ -120,7 +124,9 @@ SessionSnapshot SessionOperations::TakeSnapshotAsItIs()
     stereo.inputLayout = preferences->StereoInputType;
     stereo.aspectRatio = preferences->StereoAspectRatio;
     stereo.settings = view.stereo;
-    return State().TakeSnapshot(stereo, opening->DescribeAwaited());
+    SessionSnapshot snapshot = State().TakeSnapshot(stereo, opening->DescribeAwaited());
+    controller.GetLocator().GetSearch().filmsHere.Remember(snapshot.movies);
+    return snapshot;
 }
 
 bool SessionOperations::SaveSession(const std::string& path)

@@ -1,48 +1,17 @@
 #include "common/preferences/SharedSettings.h"
 
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/Deadline.h"
+#include "common/foundations/FolderTurn.h"
 #include "common/foundations/Text.h"
 
 #include <algorithm>
-#include <cerrno>
-#include <chrono>
 #include <iterator>
 #include <map>
 #include <set>
-#include <thread>
 #include <vector>
-
-#include <fcntl.h>
-#include <sys/file.h>
-#include <unistd.h>
 
 namespace
 {
-
-/// Two copies of the program must not both read the file before one of them has written it: the second would
-/// undo what the first has changed. One that hangs is not waited for.
-class Turn
-{
-public:
-    Turn()
-    {
-        const Deadline deadline(std::chrono::seconds(1));
-        while (folder >= 0 && flock(folder, LOCK_EX | LOCK_NB) != 0 && errno == EWOULDBLOCK &&
-               !deadline.IsOver())
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    }
-    ~Turn()
-    {
-        if (folder >= 0)
-            close(folder);
-    }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
-
-private:
-    const int folder = open(GetUserConfigFolder().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-};
 
 /// The key itself, or the name of the list that it is a part of.
 std::string GetSettingName(const std::string& key)
@@ -135,7 +104,7 @@ bool IsList(const std::string& name)
 
 bool SharedSettings::Write(IPreferencesStore& store, const PreferenceTexts& own)
 {
-    const Turn turn;
+    const FolderTurn turn(GetUserConfigFolder());
     const PreferenceTexts file = store.Read();
     std::set<std::string> theirs;
     if (!file.empty()) // one that was deleted is written anew

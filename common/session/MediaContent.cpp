@@ -7,7 +7,6 @@
 #include "common/session/WholeFileHashes.h"
 
 #include <algorithm>
-#include <ctime>
 #include <string_view>
 
 #include <sys/stat.h>
@@ -22,11 +21,6 @@ bool MayBeUncompressedPicture(const std::string& path)
 {
     constexpr std::string_view extensions[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
     return std::ranges::count(extensions, StringToLower(GetFileExtension(path))) > 0;
-}
-
-FileAge FileAge::ToldNow()
-{
-    return {static_cast<double>(std::time(nullptr)), 0};
 }
 
 bool FileAge::IsBefore(const FileAge& other) const

@@ -7,7 +7,6 @@ struct FileAge {
     double placed = 0;  ///< it was put into its place or last written there; a copy has its own time
     double written = 0; ///< mostly a copy keeps the time of its original
 
-    static FileAge ToldNow(); ///< a colleague has the file: nobody here knows when it was written
     bool operator==(const FileAge&) const = default;
     /// Both times tell it: what a slow line brings late is no newer for that.
     bool IsBefore(const FileAge& other) const;

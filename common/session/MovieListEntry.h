@@ -50,7 +50,7 @@ struct MovieListEntry {
     std::set<std::string> formerNames; ///< of a sequence, which is named after its films
     std::string hash;                  ///< fingerprint of the content; SetContent sets these four
     std::string fullHash;              ///< SHA-1 of the whole file; empty: not known
-    FileAge age;                       ///< of a file with that content, or when a colleague told of it
+    FileAge age;                       ///< of a file with that content, as far as it is known
     std::string sequenceCrc;   ///< CRC-32C of the text of `hash`: names the item in the names of sequences
     std::string contentToldBy; ///< user id of the colleague who has told of that content last; empty: none
     std::vector<MediaContent> formerContents; ///< before the media was rendered again

@@ -554,7 +554,6 @@ void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& record
         MovieListEntry entry;
         entry.fileName = record.fileName;
         entry.hash = record.hash;
-        entry.age = FileAge::ToldNow();
         entry.movieIndex = record.movieIndex;
         movies.insert_or_assign(record.movieIndex, std::move(entry));
         unmarkedMovies.insert(record.movieIndex);

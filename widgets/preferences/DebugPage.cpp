@@ -1,5 +1,7 @@
 #include "widgets/preferences/DebugPage.h"
 
+#include "common/foundations/DiskWait.h"
+#include "common/media/FilmsHere.h"
 #include "common/preferences/Preferences.h"
 
 #include <wx/button.h>
@@ -72,6 +74,7 @@ void DebugPage::ClearCachedDirectories()
     Preferences::GetInstance()->SavedSearchDir.clear();
     Preferences::GetInstance()->LastDirectory.clear();
     Preferences::GetInstance().Save();
+    WaitForDisk(FilmsHere::DeleteFile);
     AskForRestart();
 }
 

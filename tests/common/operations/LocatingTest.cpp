@@ -161,6 +161,7 @@ TEST_F(Locating, WhatWasSavedIsFoundWhenItsDiskComesBackLate)
         item.ComputeHash();
         item.copy.age.placed += age;
         item.copy.age.written += age;
+        FilmsHere().Remember(saved.movies); // whoever saves it knows them
         home.Put("evening.qvj", WriteSessionXml(saved));
         home.Put(file, later);
         using namespace std::chrono_literals; // long enough ago to be whole

@@ -69,6 +69,12 @@ protected:
         written = WriteSessionXml(full);
         home.Put("full.qvj", written);
     }
+    /// Whoever saves a session knows afterwards where their films are, also the next morning.
+    static std::string WriteSessionXml(const SessionSnapshot& saved)
+    {
+        FilmsHere().Remember(saved.movies);
+        return ::WriteSessionXml(saved);
+    }
     /// As its user saves it.
     static MovieListEntry& AddFilm(SessionSnapshot& saved, const std::string& path)
     {
@@ -1199,6 +1205,7 @@ TEST_F(SessionFiles, WhatAGuestHasNotLookedAtIsFoundWhereTheOthersHaveIt)
     };
     EXPECT_TRUE(WaitFor([&] { return getPath(next, 0) == paths[0]; })) << "the first is shown";
     ASSERT_TRUE(next.Operations().SaveSession(home / "guest.qvj"));
+    FilmsHere().Remember(next.State().playList.CopyMovies()); // at once
     home.Put("sh030/comp.mov", "640 480 333");
     ASSERT_EQ(last.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
     last.Operations().FinishOpening();
@@ -1534,6 +1541,7 @@ TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
             state.playList.AddRemoteMovies({{-1, name, ComputeFileFingerprint(path), 0}});
             state.playList.SetPlayList({0});
         };
+        setenv("XDG_DATA_HOME", (home / "laptop").c_str(), 1); // somebody else's, who was away
         enter();
         Item(0) = opened;
         Clear();
@@ -1552,6 +1560,7 @@ TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
         EXPECT_THAT(state.GetDisplayStore()->GetMovieMarkerText(0), testing::HasSubstr(name));
         EXPECT_TRUE(Item(0).GetContent().IsSameAs(present));
         EXPECT_TRUE(Item(0).HasDifferingMedia());
+        setenv("XDG_DATA_HOME", (home / "data").c_str(), 1);
     }
 }
 
@@ -1563,11 +1572,12 @@ TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
     for (const auto& [isReadable, isSavedBefore] :
          {std::pair(false, true), {true, true}, {false, false}, {true, false}}) {
         SCOPED_TRACE(std::to_string(isReadable) + std::to_string(isSavedBefore));
-        const std::string path = home.Put("studio/comp.mov", former);
+        const std::string studio = "studio" + std::to_string(isReadable + 2 * isSavedBefore),
+                          path = home.Put(studio + "/comp.mov", former);
         SessionSnapshot saved;
         MovieListEntry& item = AddFilm(saved, path);
         BringFormer(item.hash, isReadable ? former : "");
-        home.Put("studio/comp.mov", rendered);
+        home.Put(studio + "/comp.mov", rendered);
         using namespace std::chrono_literals; // long enough ago to be whole
         std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
         if (!isSavedBefore) {
@@ -1579,12 +1589,12 @@ TEST_F(SessionFiles, BringTheNewRenderingOfAFilmThatAColleagueHasBroughtAsItWas)
         operations.FinishOpening();
         EXPECT_EQ(state.playList.GetPlayListSize(), 1);
         EXPECT_FALSE(state.playList.HasPendingEntries());
-        EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path; }));
-        EXPECT_EQ(Item(0).totalFrames, 168);
+        EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path && Item(0).totalFrames == 168; }));
         EXPECT_THAT(Sent(),
                     testing::Contains("MOVIE_HASH;0;16#" + ComputeFileFingerprint(path) + ";undefined"));
         operations.RemoveMovies({0});
         std::filesystem::remove_all(home / "laptop");
+        std::filesystem::remove_all(home / studio);
         Clear();
     }
 }
@@ -2040,6 +2050,7 @@ TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
     first.Operations().AddMovies(home / ("cut.ref" + getCrc(first, 0) + "," + getCrc(first, 1) + ".ref"), {},
                                  {});
     ASSERT_TRUE(first.Operations().SaveSession(home / "saved.qvj"));
+    FilmsHere().Remember(first.State().playList.CopyMovies()); // at once
     home.Put("a.mov", "10 10 12 a, better");
 
     Program next;
@@ -2417,6 +2428,79 @@ TEST_F(FilmsOfYesterday, OfAColleagueAreOneItemWhileTheDiskIsAway)
     EXPECT_THAT(Sent(), testing::Not(testing::Contains(testing::StartsWith("REGISTER_MOVIES"))));
 }
 
+/// Somebody else has saved the session, who has the disk at another path.
+TEST_F(FilmsOfYesterday, AreFoundWhereThisUserHadThemAlsoWhenTheyWereRenderedOverNight)
+{
+    Save(Render("here/comp.mov", "640 480 100"));
+    FilmsHere().Remember(saved.movies);
+    saved.movies[0].fullPathFileName = "/Volumes/films/comp.mov";
+    home.Put("evening.qvj", ::WriteSessionXml(saved));
+    for (const std::string film : {"640 480 100", "640 480 168"}) {
+        const std::string path = Render("here/comp.mov", film);
+        Program program;
+        ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+        program.Operations().FinishOpening();
+        EXPECT_EQ(program.State().playList.GetEntry(0).fullPathFileName, path);
+        EXPECT_EQ(program.State().playList.GetEntry(0).hash, ComputeFileFingerprint(path));
+    }
+}
+
+TEST_F(FilmsOfYesterday, AreKnownToAllCopiesOfTheProgram)
+{
+    constexpr int copies = 8;
+    for (int film = 0; film < copies; ++film)
+        Save(home.Put("film" + std::to_string(film), "640 480 " + std::to_string(100 + film)));
+    {
+        FilmsHere programs[copies];
+        for (int film = 0; film < copies; ++film)
+            programs[film].Remember({saved.movies[film]}); // at the same time
+    }
+    FilmsHere next;
+    next.Refresh();
+    for (MovieListEntry item : saved.movies) {
+        const std::string path = std::exchange(item.fullPathFileName, "");
+        EXPECT_TRUE(next.Recall(item));
+        EXPECT_EQ(item.missingFilePath, path);
+    }
+}
+
+/// Two people have a playblast at "/local", or one unpacks last week's copies over night.
+TEST_F(FilmsOfYesterday, OfSomebodyElseAreNotReplacedByWhatLiesAtTheirPathHere)
+{
+    const std::string theirs = Save(Render("local/playblast.mov", "640 480 100")).hash,
+                      path = Render("local/playblast.mov", "640 480 168 another shot");
+    home.Put("evening.qvj", ::WriteSessionXml(saved));
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    const MovieListEntry opened = program.State().playList.GetEntry(0);
+    EXPECT_EQ(opened.hash, theirs);
+    EXPECT_EQ(opened.fullPathFileName, path);
+    EXPECT_TRUE(opened.HasDifferingMedia()) << "the user is told";
+}
+
+/// A colleague has opened yesterday's session, and has never had the film before. Others may have a copy of
+/// it: what replaces that is not everybody's.
+TEST_F(FilmsOfYesterday, AreToldToBeRenderedAgainByWhoeverHadThemWhereTheOthersLook)
+{
+    for (const bool isCopy : {false, true}) {
+        SCOPED_TRACE(isCopy);
+        const std::string path = Render("disk/comp.mov", "640 480 100");
+        saved = {};
+        const std::string former = Save(path).hash;
+        controller.GetLocator().GetSearch().filmsHere.Remember(saved.movies);
+        Render("disk/comp.mov", "640 480 168");
+        Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + former);
+        Say("PLAYLIST;1;0");
+        Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" +
+            (isCopy ? "/Volumes/films/comp.mov" : path) + "\"");
+        ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path; }));
+        EXPECT_EQ(Item(0).hash == ComputeFileFingerprint(path), !isCopy);
+        EXPECT_EQ(Item(0).HasDifferingMedia(), isCopy);
+        operations.RemoveMovies({0});
+    }
+}
+
 /// The others' film is newer than the proxy that lies at its path in this office.
 TEST_F(FilmsOfYesterday, AreFoundByNameWhereProxiesLieAtTheirPaths)
 {
@@ -2437,7 +2521,7 @@ TEST_F(FilmsOfYesterday, AreFoundByNameWhereProxiesLieAtTheirPaths)
 }
 
 /// Guests save what the room has, and never had the film or only its former pictures. The next morning they
-/// have the disk, and the film was rendered once more.
+/// have the disk, and the film was rendered once more. They see it, and whoever had it there tells of it.
 TEST_F(FilmsOfYesterday, OfGuestsAreWhatWasRenderedOverNight)
 {
     const std::string path = home / "disk/comp.mov";
@@ -2462,7 +2546,7 @@ TEST_F(FilmsOfYesterday, OfGuestsAreWhatWasRenderedOverNight)
         const OrderedMovieList& items = program.State().playList;
         EXPECT_TRUE(GuiQueue::RunUntil([&] { return items.GetEntry(0).fullPathFileName == path; },
                                        std::chrono::seconds(3)));
-        EXPECT_EQ(items.GetEntry(0).hash, night == Night::BringsAnEarlierOneLate ? told.hash : rendered)
-            << static_cast<int>(night);
+        EXPECT_EQ(items.GetEntry(0).copy.hash, rendered);
+        EXPECT_EQ(items.GetEntry(0).hash, told.hash) << static_cast<int>(night);
     }
 }

@@ -1,0 +1,186 @@
+#include "common/media/FilmsHere.h"
+
+#include "common/foundations/AppPaths.h"
+#include "common/foundations/DiskWait.h"
+#include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
+#include "common/foundations/FolderTurn.h"
+#include "common/foundations/Log.h"
+#include "common/foundations/NumberedNames.h"
+#include "common/foundations/Text.h"
+#include "common/media/MediaFiles.h"
+#include "common/media/MediaOnDisk.h"
+#include "common/media/SameMedia.h"
+#include "common/session/MovieListEntry.h"
+
+#include <algorithm>
+#include <ctime>
+#include <ranges>
+#include <tuple>
+#include <utility>
+
+#include <unistd.h>
+
+// -- The file ----------------------------------------------------------------------------------------------
+
+static std::string GetFile()
+{
+    return JoinPath(GetUserDataFolder(), "films");
+}
+
+/// Each film is a line of fields between blanks. What is damaged is forgotten.
+FilmsHere::Films FilmsHere::Read()
+{
+    Films films;
+    for (const std::string& line : SplitString(ReadWholeFile(GetFile()).value_or(""), '\n')) {
+        std::vector<std::string> fields = SplitString(line, ' ');
+        constexpr size_t count = 9;
+        if (fields.size() != count)
+            continue;
+        std::ranges::transform(fields, fields.begin(), DecodePercent);
+        Film film{.there = fields[2], .hash = fields[3], .fullHash = fields[4], .acceptedFor = fields[5]};
+        ParseNumber(fields[6], film.age.placed);
+        ParseNumber(fields[7], film.age.written);
+        film.day = ParseInt(fields[8]);
+        films.insert_or_assign({fields[0], fields[1]}, film);
+    }
+    return films;
+}
+
+std::string FilmsHere::Write(const Films& films)
+{
+    std::string text;
+    for (const auto& [place, film] : films) {
+        for (const std::string& field :
+             {place.hash, place.path, film.there, film.hash, film.fullHash, film.acceptedFor,
+              FormatShortest(film.age.placed), FormatShortest(film.age.written)})
+            text += UrlEncode(field) + ' ';
+        text += std::to_string(film.day) + '\n';
+    }
+    return text;
+}
+
+void FilmsHere::ForgetOldest(Films& films)
+{
+    constexpr size_t limit = 10'000;
+    if (films.size() <= limit)
+        return;
+    std::vector<Films::const_iterator> all;
+    for (auto film = films.cbegin(); film != films.cend(); ++film)
+        all.push_back(film);
+    const auto newest = all.end() - limit;
+    std::ranges::nth_element(all, newest, {}, [](const auto& film) { return film->second.day; });
+    std::for_each(all.begin(), newest, [&](const auto& film) { films.erase(film); });
+}
+
+void FilmsHere::Flush()
+{
+    const FolderTurn turn(GetUserDataFolder()); // first, so that this waits for a thread that writes already
+    const Films learnt = std::exchange(*unwritten.Lock(), {});
+    if (learnt.empty())
+        return;
+    Films films = Read();
+    for (const auto& [place, film] : learnt)
+        films.insert_or_assign(place, film);
+    ForgetOldest(films);
+    if (!WritePrivateFile(GetFile(), Write(films)))
+        LogLine("Where the films are could not be written");
+}
+
+void FilmsHere::DeleteFile()
+{
+    unlink(GetFile().c_str());
+}
+
+// -- The films ---------------------------------------------------------------------------------------------
+
+FilmsHere::~FilmsHere()
+{
+    Flush();
+}
+
+void FilmsHere::Refresh()
+{
+    Films others = WaitForDisk([this] {
+        const FileVersion now(GetFile());
+        return std::exchange(read, now) == now ? Films() : Read();
+    });
+    auto films = known.Lock();
+    films->merge(others);
+    ForgetOldest(*films);
+}
+
+void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
+{
+    constexpr int secondsOfADay = 24 * 60 * 60;
+    const int today = static_cast<int>(std::time(nullptr) / secondsOfADay);
+    bool isNew = false;
+    auto films = known.Lock();
+    for (const MovieListEntry& item : items) {
+        const std::string &path = item.GetLastPath(), &theirs = item.remoteInfo.fullPathFileName;
+        const MediaCopy& copy = item.copy;
+        const bool goesWithSession = item.IsRefFile() || item.IsEncryptedKind();
+        if (path.empty() || item.hash.empty() || copy.hash.empty() || goesWithSession)
+            continue;
+        const std::string there = theirs.empty() ? JoinPath(GetParentDirectory(path), item.fileName) : theirs;
+        const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, today};
+        const Place place{item.hash, path};
+        if (std::exchange((*films)[place], film) == film)
+            continue;
+        unwritten->insert_or_assign(place, film);
+        isNew = true;
+    }
+    ForgetOldest(*films);
+    if (isNew)
+        writing.Add([this] { Flush(); });
+}
+
+/// What may share its fingerprint with others is only known by its place, or by the whole file. Of several
+/// copies the one counts that lies most like the item's file, and then the last one.
+FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const MediaContent& content,
+                                                 const MovieListEntry& item)
+{
+    const std::string& wanted = GetKnownPlace(item);
+    const bool isVague = IsFingerprintVague(item) || HasPictureExtension(item.fileName);
+    const auto rate = [&](const auto& known) {
+        const auto& [place, film] = known;
+        const int sameNames =
+            std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
+        return std::tuple(place.path == wanted, sameNames, film.day);
+    };
+    auto best = films.end();
+    for (auto known = films.lower_bound({content.hash, ""});
+         known != films.end() && known->first.hash == content.hash; ++known) {
+        const auto& [place, film] = *known;
+        const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
+        const bool isSame = isWhole || place.path == wanted || film.there == wanted ||
+                            (!isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there)));
+        if (isSame && (best == films.end() || rate(*known) > rate(*best)))
+            best = known;
+    }
+    return best;
+}
+
+bool FilmsHere::Recall(MovieListEntry& item)
+{
+    std::vector<MediaContent> contents = item.formerContents;
+    contents.push_back(item.GetContent());
+    auto films = known.Lock();
+    for (const MediaContent& content : contents | std::views::reverse) {
+        const auto found = Find(*films, content, item);
+        if (found == films->end())
+            continue;
+        const auto& [place, film] = *found;
+        const std::string& theirs = item.remoteInfo.fullPathFileName;
+        const bool isElsewhere = !theirs.empty() && theirs != place.path;
+        item.missingFilePath = place.path;
+        const MediaCopy copy{{film.hash, film.fullHash, film.age}, {film.acceptedFor, "", {}}};
+        if (!item.copy.IsSameAs(copy)) // else whoever saved the item may know more of it
+            item.copy = copy;
+        // Where the others don't look, a film that is rendered again is only new for this user.
+        if (isElsewhere && item.copy.IsSameAs(content))
+            item.copy = {};
+        return true;
+    }
+    return false;
+}

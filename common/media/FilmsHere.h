@@ -1,0 +1,63 @@
+#pragma once
+
+#include "common/foundations/FileVersion.h"
+#include "common/foundations/Guarded.h"
+#include "common/foundations/JobQueue.h"
+#include "common/session/MediaContent.h"
+
+#include <compare>
+#include <map>
+#include <string>
+#include <vector>
+
+struct MovieListEntry;
+
+/// Where this user has which films, from one start of the program to the next. Session files and the others
+/// only tell where somebody else has them. A film is known by its content, so this holds in every session,
+/// whatever path its disk has here. Of many thousands the oldest are forgotten.
+///
+/// Any thread, but for Refresh. Several copies of the program may run: what each has learnt joins one file.
+class FilmsHere
+{
+public:
+    FilmsHere() = default;
+    ~FilmsHere(); ///< writes what is still waiting
+    FilmsHere(const FilmsHere&) = delete;
+    FilmsHere& operator=(const FilmsHere&) = delete;
+
+    /// Reads what earlier starts and other copies of the program have written meanwhile. For the GUI thread.
+    void Refresh();
+    /// What the items have, also on disks that are away now. It is written on a thread of its own.
+    void Remember(const std::vector<MovieListEntry>& items);
+    void Flush(); ///< returns when everything is written; at shut-down
+    /// An item without a file gets the place where this user had its film last, and what was in it there. If
+    /// the film was rendered again since, this is the former one. False when there was none.
+    bool Recall(MovieListEntry& item);
+    static void DeleteFile(); ///< the next start knows of none
+
+private:
+    struct Place {
+        std::string hash; ///< the fingerprint of everybody's film
+        std::string path; ///< here
+        auto operator<=>(const Place&) const = default;
+    };
+    struct Film {
+        std::string there;          ///< where the others had it; ends with the item's name
+        std::string hash, fullHash; ///< of the copy that was here
+        std::string acceptedFor;    ///< see MediaCopy
+        FileAge age;                ///< of the copy
+        int day = 0;                ///< when it was here last
+        bool operator==(const Film&) const = default;
+    };
+    using Films = std::map<Place, Film>;
+
+    static Films Read();
+    static std::string Write(const Films& films);
+    static void ForgetOldest(Films& films);
+    static Films::const_iterator Find(const Films& films, const MediaContent& content,
+                                      const MovieListEntry& item);
+
+    Guarded<Films> known, unwritten;
+    FileVersion read; ///< of the file
+    JobQueue writing{1};
+};
