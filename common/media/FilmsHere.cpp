@@ -184,3 +184,13 @@ bool FilmsHere::Recall(MovieListEntry& item)
     }
     return false;
 }
+
+bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& content,
+                                 const std::string& hash)
+{
+    const auto wasThere = [&](const auto& film) {
+        return film.first.path == path && content.IsSameAs({film.second.hash, film.second.fullHash, {}});
+    };
+    auto films = known.Lock();
+    return !films->contains({hash, path}) && std::ranges::any_of(*films, wasThere);
+}

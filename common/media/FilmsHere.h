@@ -33,6 +33,8 @@ public:
     /// An item without a file gets the place where this user had its film last, and what was in it there. If
     /// the film was rendered again since, this is the former one. False when there was none.
     bool Recall(MovieListEntry& item);
+    /// This user had the file as the copy of another film than the one with that fingerprint.
+    bool WasCopyOfAnother(const std::string& path, const MediaContent& content, const std::string& hash);
     static void DeleteFile(); ///< the next start knows of none
 
 private:

@@ -194,10 +194,17 @@ static std::vector<std::string> ListFilesFor(const std::string& itemName, const 
     return paths;
 }
 
+void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content)
+{
+    item.AcceptCopy(content);
+    if (item.HasAcceptedCopy() && filmsHere.WasCopyOfAnother(path, content, item.hash))
+        item.copy.acceptedFor = {};
+}
+
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
 /// same media may prefer the name and the shape of the picture to the content.
 std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
-                                                    const std::set<std::string>& folders) const
+                                                    const std::set<std::string>& folders)
 {
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
     const FileTransferAccount& account = *item.transferAccount;
@@ -214,7 +221,7 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
         if (const MediaContent content = ReadContent(path); content.IsSameAs(item.copy))
             file.copy = {content, item.copy.acceptedFor};
         else
-            file.AcceptCopy(content);
+            AcceptNamed(file, path, content);
         if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
             return;
         found.push_back(std::move(file));
@@ -340,13 +347,19 @@ std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
     const bool isUntold = item.hash.empty() && !item.adoptFileHash; // its author will say what is in it
     if (!item.searchForFile || isUntold)
         return {};
-    std::vector<MovieListEntry> found;
+    std::optional<MovieListEntry> there, elsewhere;
     if (!item.missingFilePath.empty())
-        if (std::optional<MovieListEntry> file = FindFormerFile(item))
-            found.push_back(*std::move(file));
-    if (found.empty() || found.front().registrationSerial != item.registrationSerial)
-        if (std::optional<MovieListEntry> file = FindFile(item, SelectFoldersFor(item, folders)))
-            found.push_back(*std::move(file));
+        there = FindFormerFile(item);
+    const bool isOther = there && there->registrationSerial != item.registrationSerial;
+    if (there && !isOther && (item.HasSharedMedia() || !there->HasDifferingMedia()))
+        return {*there};
+    elsewhere = FindFile(item, SelectFoldersFor(item, folders));
+    // A copy that differs is only shown where the very film is nowhere else.
+    std::vector<MovieListEntry> found;
+    if (there && (isOther || !elsewhere || !elsewhere->HasSharedMedia()))
+        found.push_back(*std::move(there));
+    if (elsewhere && (found.empty() || isOther))
+        found.push_back(*std::move(elsewhere));
     return found;
 }
 

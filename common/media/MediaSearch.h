@@ -58,6 +58,9 @@ public:
     /// pictures, and the file that of its sound, too.
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
+    /// Takes a file for the item's by its name and shape: as a proxy, unless it was that of a former film.
+    void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content);
+
     FilmsHere filmsHere;
     FoldersHere foldersHere;
 
@@ -68,8 +71,7 @@ private:
     };
     FileThere ReadAtItsPlace(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
-    std::optional<MovieListEntry> FindFile(const MovieListEntry& item,
-                                           const std::set<std::string>& folders) const;
+    std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
 

@@ -278,7 +278,10 @@ bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path, 
 {
     if (!item.fullPathFileName.empty())
         return false;
-    item.AcceptCopy(ReadContent(path));
+    if (byShape)
+        search.AcceptNamed(item, path, ReadContent(path));
+    else
+        item.AcceptCopy(ReadContent(path));
     if (!search.Probe(item, path) || (byShape && !search.HasAnnouncedShape(item)))
         return false;
     return TakeFile(item);

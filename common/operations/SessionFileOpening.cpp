@@ -219,16 +219,25 @@ std::vector<MovieListEntry> DescribePlaces(const MovieListEntry& saved, MediaSea
     return isKnown ? std::vector{own, theirs} : std::vector{theirs};
 }
 
-/// `saved` becomes the item as it was in the place where its file was found.
+/// The very film comes first, and then a new rendering of it. `saved` becomes the item as it was in the place
+/// where that was found.
 std::optional<MovieListEntry> FindSavedFile(MovieListEntry& saved, const std::string& sessionFile,
                                             MediaSearch& search)
 {
     const std::vector<MovieListEntry> places = DescribePlaces(saved, search);
-    for (const MovieListEntry& place : places)
-        if (std::optional<MovieListEntry> found = search.FindOwn(place, {})) {
-            saved = place;
-            return found;
-        }
+    std::optional<MovieListEntry> found;
+    for (const MovieListEntry& place : places) {
+        std::optional<MovieListEntry> file = search.FindOwn(place, {});
+        const bool isVeryFilm = file && !file->HasDifferingMedia();
+        if (!file || (found && !isVeryFilm))
+            continue;
+        found = std::move(file);
+        saved = place;
+        if (isVeryFilm)
+            break;
+    }
+    if (found)
+        return found;
     const std::string other = FindOtherPlace(saved, sessionFile);
     const bool isElsewhere = !other.empty() && other != saved.missingFilePath;
     saved = isElsewhere ? places.back() : places.front();

@@ -2445,25 +2445,6 @@ TEST_F(FilmsOfYesterday, AreFoundWhereThisUserHadThemAlsoWhenTheyWereRenderedOve
     }
 }
 
-TEST_F(FilmsOfYesterday, AreKnownToAllCopiesOfTheProgram)
-{
-    constexpr int copies = 8;
-    for (int film = 0; film < copies; ++film)
-        Save(home.Put("film" + std::to_string(film), "640 480 " + std::to_string(100 + film)));
-    {
-        FilmsHere programs[copies];
-        for (int film = 0; film < copies; ++film)
-            programs[film].Remember({saved.movies[film]}); // at the same time
-    }
-    FilmsHere next;
-    next.Refresh();
-    for (MovieListEntry item : saved.movies) {
-        const std::string path = std::exchange(item.fullPathFileName, "");
-        EXPECT_TRUE(next.Recall(item));
-        EXPECT_EQ(item.missingFilePath, path);
-    }
-}
-
 /// Two people have a playblast at "/local", or one unpacks last week's copies over night.
 TEST_F(FilmsOfYesterday, OfSomebodyElseAreNotReplacedByWhatLiesAtTheirPathHere)
 {
@@ -2499,6 +2480,59 @@ TEST_F(FilmsOfYesterday, AreToldToBeRenderedAgainByWhoeverHadThemWhereTheOthersL
         EXPECT_EQ(Item(0).HasDifferingMedia(), isCopy);
         operations.RemoveMovies({0});
     }
+}
+
+/// Over night the film was rendered again, but neither the download nor the proxy of it. A new proxy has come
+/// to its place.
+TEST_F(FilmsOfYesterday, DoNotPassForTheNewOnesByTheirNames)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    for (const std::string copy : {"640 480 100", "320 240 100", "320 240 100 new"}) {
+        SCOPED_TRACE(copy);
+        const bool isNew = copy.ends_with("new");
+        saved = {};
+        MovieListEntry& item = Save(Render("home/comp.mov", isNew ? "320 240 100" : copy));
+        item.remoteInfo.fullPathFileName = "/films/comp.mov";
+        item.SetContent({"yesterday's", "", {}});
+        item.AcceptCopy(item.copy);
+        controller.GetLocator().GetSearch().filmsHere.Remember(saved.movies);
+        Render("home/comp.mov", copy);
+        for (const bool isSearched : {true, false}) {
+            Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#today's");
+            Say("PLAYLIST;1;0");
+            Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"/films/comp.mov\"");
+            if (isSearched)
+                controller.GetLocator().LocateMovie(0, {home / "home"}, false);
+            else
+                controller.GetLocator().OfferFile(home / "home/comp.mov", "any");
+            EXPECT_EQ(Item(0).fullPathFileName, home / "home/comp.mov");
+            EXPECT_EQ(Item(0).HasDifferingMedia(), !isNew);
+            operations.RemoveMovies({0});
+        }
+    }
+}
+
+/// This user has downloaded the film yesterday. Today the disk is there that the others have it on.
+TEST_F(FilmsOfYesterday, AreNotReplacedByAnotherOneThatWasDownloadedToTheirPlace)
+{
+    const std::string download = Render("downloads/cut.mov", "640 480 100"),
+                      path = Render("disk/cut.mov", "640 480 100");
+    const std::string hash = Save(download).hash;
+    controller.GetLocator().GetSearch().filmsHere.Remember(saved.movies);
+    Render("downloads/cut.mov", "640 480 168 of another project");
+    Say("NEW_MOVIES_V13;1;0/0/\"cut.mov\"/16#" + hash);
+    Say("PLAYLIST;1;0");
+    Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" + path + "\"");
+    EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path; }));
+
+    FilmsHere().Remember(saved.movies);
+    saved.movies[0].fullPathFileName = path;
+    home.Put("evening.qvj", ::WriteSessionXml(saved));
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    EXPECT_EQ(program.State().playList.GetEntry(0).fullPathFileName, path);
+    EXPECT_EQ(program.State().playList.GetEntry(0).hash, hash);
 }
 
 /// The others' film is newer than the proxy that lies at its path in this office.

@@ -1,0 +1,116 @@
+#include "common/media/FilmsHere.h"
+
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/support/TestHome.h"
+
+#include <gmock/gmock.h>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace
+{
+class FilmsHereTest : public testing::Test
+{
+protected:
+    /// It was at `path`, and the others had it at `there`.
+    static MovieListEntry MakeFilm(const std::string& path, const std::string& hash,
+                                   const std::string& there = "")
+    {
+        MovieListEntry item;
+        item.SetFullPath(path);
+        item.SetContent({hash, "", {}});
+        item.copy = {item.GetContent(), {}};
+        item.remoteInfo.fullPathFileName = there;
+        return item;
+    }
+    /// Where `films` tells the item to be; empty when it is not known.
+    static std::string Recall(FilmsHere& films, MovieListEntry item)
+    {
+        item.fullPathFileName.clear();
+        return films.Recall(item) ? item.missingFilePath : "";
+    }
+    size_t CountStored() const { return SplitString(ReadWholeFile(file).value_or(""), '\n').size() - 1; }
+
+    TestHome home;
+    const std::string file = home / "data/quorvane/films";
+};
+} // namespace
+
+TEST_F(FilmsHereTest, OfAllCopiesOfTheProgramJoinOneFileThatOnlyTheirUserReads)
+{
+    const std::vector<MovieListEntry> items = {
+        MakeFilm("/films/a b.mov", "1"),      MakeFilm("/films/a\tb.mov", "2"),
+        MakeFilm("/films/a\nb.mov", "3"),     MakeFilm("/films/100 %20.mov", "4"),
+        MakeFilm("/films/été 日本.mov", "5"), MakeFilm("/films/\xFFlatin.mov", "6")};
+    {
+        FilmsHere programs[6];
+        for (size_t program = 0; program < items.size(); ++program)
+            programs[program].Remember({items[program]}); // at the same time
+    }
+    FilmsHere next;
+    next.Refresh();
+    for (const MovieListEntry& item : items)
+        EXPECT_EQ(Recall(next, item), item.fullPathFileName);
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(file).permissions(), perms::owner_read | perms::owner_write);
+}
+
+TEST_F(FilmsHereTest, AreForgottenWhereTheFileIsDamaged)
+{
+    const std::vector<MovieListEntry> items = {MakeFilm("/films/a.mov", "1"), MakeFilm("/films/b.mov", "2"),
+                                               MakeFilm("/films/c.mov", "3")};
+    FilmsHere().Remember(items);
+    std::string text = ReadWholeFile(file).value();
+    const size_t second = text.find('\n') + 1;
+    text.replace(second, text.find('\n', second) - second, std::string("\0\xFF %zz  x", 9));
+    home.Put("data/quorvane/films", text.substr(0, text.size() - 9)); // and the end is missing
+    FilmsHere next;
+    next.Refresh();
+    EXPECT_EQ(Recall(next, items[0]), "/films/a.mov");
+    EXPECT_EQ(Recall(next, items[1]), "");
+    next.Remember(items);
+    next.Flush();
+    EXPECT_EQ(CountStored(), 3);
+}
+
+TEST_F(FilmsHereTest, AreForgottenWhenTenThousandNewerOnesCame)
+{
+    const MovieListEntry old = MakeFilm("/films/old.mov", "old");
+    FilmsHere().Remember({old});
+    std::string text = ReadWholeFile(file).value();
+    home.Put("data/quorvane/films", text.replace(text.rfind(' '), text.npos, " 1\n")); // in 1970
+    FilmsHere films;
+    films.Refresh();
+    EXPECT_EQ(Recall(films, old), "/films/old.mov");
+    std::vector<MovieListEntry> items;
+    constexpr int count = 10'000;
+    for (int film = 0; film < count; ++film)
+        items.push_back(MakeFilm("/films/" + std::to_string(film), std::to_string(film)));
+    films.Remember(items);
+    films.Flush();
+    EXPECT_EQ(Recall(films, old), "") << "memory has a limit, too";
+    EXPECT_EQ(Recall(films, items[0]), "/films/0");
+    EXPECT_EQ(CountStored(), count);
+}
+
+/// Of two copies the one counts that lies like the others' file. Boards share their fingerprint, so another
+/// one would pass for the item.
+TEST_F(FilmsHereTest, AreKnownByWhereTheOthersHaveThem)
+{
+    FilmsHere films;
+    films.Remember({MakeFilm("/mnt/v1/comp.mov", "1", "/Volumes/v1/comp.mov"),
+                    MakeFilm("/mnt/v2/comp.mov", "1", "/Volumes/v2/comp.mov"),
+                    MakeFilm("/mnt/one/board.tif", "2", "/Volumes/one/board.tif")});
+    const std::pair<MovieListEntry, std::string> cases[] = {
+        {MakeFilm("comp.mov", "1", "/Volumes/v1/comp.mov"), "/mnt/v1/comp.mov"},
+        {MakeFilm("comp.mov", "1", "/Volumes/v2/comp.mov"), "/mnt/v2/comp.mov"},
+        {MakeFilm("comp.mov", "1", "/elsewhere/v2/comp.mov"), "/mnt/v2/comp.mov"},
+        {MakeFilm("other.mov", "1", "/Volumes/v1/other.mov"), ""},
+        {MakeFilm("board.tif", "2", "/Volumes/one/board.tif"), "/mnt/one/board.tif"},
+        {MakeFilm("board.tif", "2", "/Volumes/two/board.tif"), ""}};
+    for (const auto& [item, path] : cases)
+        EXPECT_EQ(Recall(films, item), path) << item.remoteInfo.fullPathFileName;
+}
