@@ -161,7 +161,7 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
     return best;
 }
 
-bool FilmsHere::Recall(MovieListEntry& item)
+bool FilmsHere::Recall(MovieListEntry& item) const
 {
     std::vector<MediaContent> contents = item.formerContents;
     contents.push_back(item.GetContent());
@@ -178,7 +178,7 @@ bool FilmsHere::Recall(MovieListEntry& item)
         if (!item.copy.IsSameAs(copy)) // else whoever saved the item may know more of it
             item.copy = copy;
         // Where the others don't look, a film that is rendered again is only new for this user.
-        if (isElsewhere && item.copy.IsSameAs(content))
+        if (isElsewhere && item.HasSharedMedia())
             item.copy = {};
         return true;
     }
@@ -186,7 +186,7 @@ bool FilmsHere::Recall(MovieListEntry& item)
 }
 
 bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& content,
-                                 const std::string& hash)
+                                 const std::string& hash) const
 {
     const auto wasThere = [&](const auto& film) {
         return film.first.path == path && content.IsSameAs({film.second.hash, film.second.fullHash, {}});

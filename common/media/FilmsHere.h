@@ -32,9 +32,10 @@ public:
     void Flush(); ///< returns when everything is written; at shut-down
     /// An item without a file gets the place where this user had its film last, and what was in it there. If
     /// the film was rendered again since, this is the former one. False when there was none.
-    bool Recall(MovieListEntry& item);
+    bool Recall(MovieListEntry& item) const;
     /// This user had the file as the copy of another film than the one with that fingerprint.
-    bool WasCopyOfAnother(const std::string& path, const MediaContent& content, const std::string& hash);
+    bool WasCopyOfAnother(const std::string& path, const MediaContent& content,
+                          const std::string& hash) const;
     static void DeleteFile(); ///< the next start knows of none
 
 private:
@@ -59,7 +60,8 @@ private:
     static Films::const_iterator Find(const Films& films, const MediaContent& content,
                                       const MovieListEntry& item);
 
-    Guarded<Films> known, unwritten;
+    mutable Guarded<Films> known;
+    Guarded<Films> unwritten;
     FileVersion read; ///< of the file
     JobQueue writing{1};
 };

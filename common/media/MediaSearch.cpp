@@ -194,7 +194,8 @@ static std::vector<std::string> ListFilesFor(const std::string& itemName, const 
     return paths;
 }
 
-void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content)
+void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path,
+                              const MediaContent& content) const
 {
     item.AcceptCopy(content);
     if (item.HasAcceptedCopy() && filmsHere.WasCopyOfAnother(path, content, item.hash))
@@ -204,7 +205,7 @@ void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path, con
 /// With the item's name in one of the folders, and with its content. A user who has other versions of the
 /// same media may prefer the name and the shape of the picture to the content.
 std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
-                                                    const std::set<std::string>& folders)
+                                                    const std::set<std::string>& folders) const
 {
     const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
     const FileTransferAccount& account = *item.transferAccount;
@@ -300,9 +301,6 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
         FileThere found{content, item};
         MovieListEntry& file = *found.item;
         file.copy = {content, item.copy.acceptedFor};
-        const bool mayBeNewForAll = item.HasSharedMedia() && !content.age.IsBefore(item.copy.age);
-        if (isNew && !mayBeNewForAll && Preferences::GetInstance()->UseFileNameForSearching)
-            file.AcceptCopy(content);
         if (isNew) // an image sequence may have more frames, most of them still to come
             file.remoteInfo.totalFrames =
                 item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
@@ -310,7 +308,12 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
             found.item.reset();
         return found;
     };
-    return ReadUnlessSilent({item.missingFilePath}, read).value_or(FileThere());
+    FileThere found = ReadUnlessSilent({item.missingFilePath}, read).value_or(FileThere());
+    const bool isNew = IsRenderedAgain(item, found.content);
+    const bool mayBeNewForAll = item.HasSharedMedia() && !found.content.age.IsBefore(item.copy.age);
+    if (found.item && isNew && !mayBeNewForAll && Preferences::GetInstance()->UseFileNameForSearching)
+        AcceptNamed(*found.item, item.missingFilePath, found.content);
+    return found;
 }
 
 std::optional<MovieListEntry> MediaSearch::FindAtItsPlace(const MovieListEntry& item) const

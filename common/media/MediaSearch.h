@@ -59,7 +59,7 @@ public:
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
     /// Takes a file for the item's by its name and shape: as a proxy, unless it was that of a former film.
-    void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content);
+    void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content) const;
 
     FilmsHere filmsHere;
     FoldersHere foldersHere;
@@ -71,7 +71,8 @@ private:
     };
     FileThere ReadAtItsPlace(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
-    std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders);
+    std::optional<MovieListEntry> FindFile(const MovieListEntry& item,
+                                           const std::set<std::string>& folders) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
 

@@ -2493,20 +2493,27 @@ TEST_F(FilmsOfYesterday, DoNotPassForTheNewOnesByTheirNames)
         saved = {};
         MovieListEntry& item = Save(Render("home/comp.mov", isNew ? "320 240 100" : copy));
         item.remoteInfo.fullPathFileName = "/films/comp.mov";
-        item.SetContent({"yesterday's", "", {}});
-        item.AcceptCopy(item.copy);
+        if (copy != "640 480 100") { // a proxy
+            item.SetContent({"yesterday's", "", {}});
+            item.AcceptCopy(MediaContent(item.copy));
+        }
+        const std::string yesterdays = item.hash;
         controller.GetLocator().GetSearch().filmsHere.Remember(saved.movies);
         Render("home/comp.mov", copy);
-        for (const bool isSearched : {true, false}) {
+        enum class Way { Searched, Offered, Told };
+        for (const Way way : {Way::Searched, Way::Offered, Way::Told}) {
             Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#today's");
             Say("PLAYLIST;1;0");
             Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"/films/comp.mov\"");
-            if (isSearched)
-                controller.GetLocator().LocateMovie(0, {home / "home"}, false);
-            else
+            if (way == Way::Told) // whoever has opened yesterday's session tells both
+                for (const std::string& hash : {yesterdays, std::string("today's")})
+                    Say("MOVIE_HASH;0;16#" + hash + ";undefined");
+            if (way == Way::Offered)
                 controller.GetLocator().OfferFile(home / "home/comp.mov", "any");
-            EXPECT_EQ(Item(0).fullPathFileName, home / "home/comp.mov");
-            EXPECT_EQ(Item(0).HasDifferingMedia(), !isNew);
+            else
+                controller.GetLocator().LocateMovie(0, {home / "home"}, false);
+            EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "home/comp.mov"; }));
+            EXPECT_EQ(Item(0).HasDifferingMedia(), !isNew) << static_cast<int>(way);
             operations.RemoveMovies({0});
         }
     }
