@@ -142,21 +142,22 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
 {
     const std::string& wanted = GetKnownPlace(item);
     const bool isVague = IsFingerprintVague(item) || HasPictureExtension(item.fileName);
-    const auto rate = [&](const auto& known) {
-        const auto& [place, film] = known;
-        const int sameNames =
-            std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
-        return std::tuple(place.path == wanted, sameNames, film.day);
+    const auto isItem = [&](const Place& place, const Film& film) {
+        const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
+        const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
+        return place.path == wanted || film.there == wanted || isWhole || isNamed;
+    };
+    const auto rate = [&](const Place& place, const Film& film) {
+        const int names = std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
+        return std::tuple(place.path == wanted, names, film.day);
     };
     auto best = films.end();
-    for (auto known = films.lower_bound({content.hash, ""});
-         known != films.end() && known->first.hash == content.hash; ++known) {
-        const auto& [place, film] = *known;
-        const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
-        const bool isSame = isWhole || place.path == wanted || film.there == wanted ||
-                            (!isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there)));
-        if (isSame && (best == films.end() || rate(*known) > rate(*best)))
-            best = known;
+    for (auto each = films.lower_bound({content.hash, ""});
+         each != films.end() && each->first.hash == content.hash; ++each) {
+        const auto& [place, film] = *each;
+        if (isItem(place, film) &&
+            (best == films.end() || rate(place, film) > rate(best->first, best->second)))
+            best = each;
     }
     return best;
 }

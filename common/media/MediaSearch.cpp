@@ -350,14 +350,14 @@ std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
     const bool isUntold = item.hash.empty() && !item.adoptFileHash; // its author will say what is in it
     if (!item.searchForFile || isUntold)
         return {};
-    std::optional<MovieListEntry> there, elsewhere;
+    std::optional<MovieListEntry> there;
     if (!item.missingFilePath.empty())
         there = FindFormerFile(item);
     const bool isOther = there && there->registrationSerial != item.registrationSerial;
     if (there && !isOther && (item.HasSharedMedia() || !there->HasDifferingMedia()))
         return {*there};
-    elsewhere = FindFile(item, SelectFoldersFor(item, folders));
-    // A copy that differs is only shown where the very film is nowhere else.
+    // A copy that differs is only shown when the very film is nowhere else.
+    std::optional<MovieListEntry> elsewhere = FindFile(item, SelectFoldersFor(item, folders));
     std::vector<MovieListEntry> found;
     if (there && (isOther || !elsewhere || !elsewhere->HasSharedMedia()))
         found.push_back(*std::move(there));

@@ -206,8 +206,8 @@ std::string FindOtherPlace(const MovieListEntry& saved, const std::string& sessi
     return ReadUnlessSilent({saved.missingFilePath, sessionFile}, find).value_or("");
 }
 
-/// The item as this user had it, and as whoever saved it had it. What lies at somebody else's path may be
-/// another film here, unless the disk is everybody's: then nothing is known of it.
+/// The item as this user had it, and as whoever saved it had it. What lies at somebody else's path on this
+/// computer's own disk may be another film. So nothing is known of it, and it is no new rendering.
 std::vector<MovieListEntry> DescribePlaces(const MovieListEntry& saved, MediaSearch& search)
 {
     MovieListEntry own = saved, theirs = saved;
@@ -219,8 +219,8 @@ std::vector<MovieListEntry> DescribePlaces(const MovieListEntry& saved, MediaSea
     return isKnown ? std::vector{own, theirs} : std::vector{theirs};
 }
 
-/// The very film comes first, and then a new rendering of it. `saved` becomes the item as it was in the place
-/// where that was found.
+/// The very film is better than what may be a new rendering of it. `saved` becomes the item as it was in the
+/// place where that was found.
 std::optional<MovieListEntry> FindSavedFile(MovieListEntry& saved, const std::string& sessionFile,
                                             MediaSearch& search)
 {
