@@ -1,5 +1,6 @@
 #include "widgets/preferences/PreferencesDialog.h"
 
+#include "common/foundations/Files.h"
 #include "common/graphics/VideoOutput.h"
 #include "common/preferences/IPreferencesStore.h"
 #include "common/preferences/Preferences.h"
@@ -215,6 +216,17 @@ TEST_F(PreferencesTest, TheGammaSliderStaysWhereItIsPut)
     EXPECT_EQ(slider.GetValue(), -20);
     EXPECT_THAT(GetShownTexts(Dialog()), HasSubstr("\n0.8\n"));
     EXPECT_EQ(changes, std::vector(202, Affects::Colours));
+}
+
+TEST_F(PreferencesTest, ClearedDirectoriesAreNoLongerKnownToTheNextStart)
+{
+    const std::string films = home.Put("data/quorvane/films", "where they are");
+    preferences->SavedSearchDir = {"/films"};
+    Open(Page::Debug);
+    const AnswerDialog question("Delete cached directories?", "OK"), restart("Restart Required...", "OK");
+    Press("Clear cached directories");
+    EXPECT_FALSE(FileExists(films));
+    EXPECT_THAT(preferences.Copy().SavedSearchDir, testing::IsEmpty());
 }
 
 TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
