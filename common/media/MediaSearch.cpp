@@ -8,6 +8,7 @@
 #include "common/foundations/Text.h"
 #include "common/media/MediaFiles.h"
 #include "common/media/MediaOnDisk.h"
+#include "common/media/Namesakes.h"
 #include "common/media/SameMedia.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/IMediaProbe.h"
@@ -16,8 +17,8 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
+#include <tuple>
 #include <utility>
 
 static bool ProbeFile(MovieListEntry& item, const std::string& path, IMediaProbe& probe)
@@ -33,18 +34,6 @@ static bool ProbeFile(MovieListEntry& item, const std::string& path, IMediaProbe
 bool MediaSearch::Probe(MovieListEntry& item, const std::string& path) const
 {
     return ProbeFile(item, path, probe);
-}
-
-bool MediaSearch::HasAnnouncedShape(const MovieListEntry& item) const
-{
-    const RemoteMovieInfo& announced = item.remoteInfo;
-    if (announced.width <= 0 || announced.height <= 0 || announced.totalFrames <= 0)
-        return true;
-    // A smaller copy has whole pixels, and most encoders want even numbers.
-    const double scale = double(item.width) / announced.width, other = double(item.height) / announced.height;
-    const bool hasShape = std::abs(announced.height * scale - item.height) <= 1 ||
-                          std::abs(announced.width * other - item.width) <= 1;
-    return item.totalFrames == announced.totalFrames && hasShape;
 }
 
 // -- By the content ----------------------------------------------------------------------------------------
@@ -160,10 +149,9 @@ static MovieListEntry ChooseByWholeFile(std::vector<MovieListEntry> found)
 }
 
 /// Those in the folder that may be the item's. The others may have told of a file that was renamed. Downloads
-/// and what is saved from mails are numbered when another file has their name, here as well as there. But
-/// "shot (2).mov" may also be another shot: without its content, only the exact name tells.
+/// and what is saved from mails are numbered when another file has their name, here as well as there.
 static std::vector<std::string> ListFilesFor(const std::string& itemName, const std::string& told,
-                                             const std::string& folder, bool byContent)
+                                             const std::string& folder)
 {
     std::vector<std::string> paths;
     const auto take = [&](const std::string& path) {
@@ -175,13 +163,9 @@ static std::vector<std::string> ListFilesFor(const std::string& itemName, const 
     const auto find = [&](const std::string& name) {
         return FindPathOnDisk(JoinPath(folder, LocalFileName(name)));
     };
-    const std::string exact = find(itemName);
-    take(exact);
     if (GetParentDirectory(told) == folder)
         take(told);
-    if (!byContent)
-        return paths;
-    std::vector<std::string> firsts = {exact};
+    std::vector<std::string> firsts = {find(itemName)};
     if (const std::string name = WithoutNumber(itemName); name != itemName)
         firsts.push_back(find(name));
     constexpr int mostMissing = 2; // the first ones may have been deleted
@@ -202,48 +186,95 @@ void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path,
         item.copy.acceptedFor = {};
 }
 
-/// With the item's name in one of the folders, and with its content. A user who has other versions of the
-/// same media may prefer the name and the shape of the picture to the content.
+/// With the item's name in one of the folders, and with its content. A user who has smaller copies may let
+/// them be found by their names.
 std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
                                                     const std::set<std::string>& folders) const
 {
-    const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
-    const FileTransferAccount& account = *item.transferAccount;
-    const bool byContent = !byShape || (account.hostsMedia && !account.url.IsEmpty());
     std::vector<MovieListEntry> found;
-    const auto tryFile = [&](const std::string& path) {
-        if (!byContent && path == item.missingFilePath && !item.copy.hash.empty())
-            return; // FindFormerFile has refused it
-        const std::string fingerprint = ReadFingerprint(path);
-        if (byContent && !HasContentOf(item, path, fingerprint))
-            return;
+    std::vector<std::string> others;
+    for (const std::string& folder : folders) {
+        const auto list = [name = item.fileName, told = item.remoteInfo.fullPathFileName, folder] {
+            return ListFilesFor(name, told, folder);
+        };
+        for (const std::string& path :
+             ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>())) {
+            if (!HasContentOf(item, path, ReadFingerprint(path))) {
+                others.push_back(path);
+                continue;
+            }
+            MovieListEntry file = item;
+            file.AcceptCopy(ReadContent(path));
+            if (Probe(file, path))
+                found.push_back(std::move(file));
+        }
+    }
+    const FileTransferAccount& account = *item.transferAccount;
+    const bool isFetched = account.hostsMedia && !account.url.IsEmpty();
+    if (found.empty())
+        return isFetched ? std::nullopt : FindSmallerCopy(item, others);
+    std::ranges::stable_sort(found, std::greater(), [&](const MovieListEntry& file) {
+        return CountKnownNames(item, file.fullPathFileName);
+    });
+    return ChooseByWholeFile(std::move(found));
+}
+
+std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry& item,
+                                                           const std::vector<std::string>& paths) const
+{
+    if (!Preferences::GetInstance()->UseFileNameForSearching)
+        return {};
+    using Rank = std::tuple<int, bool, double>; // of several deliveries the last one counts
+    std::vector<std::pair<Rank, MovieListEntry>> files;
+    for (const std::string& path : paths) {
+        MovieListEntry file;
+        file.fullPathFileName = path;
+        const bool isRefused = path == item.missingFilePath && !item.copy.hash.empty(); // by FindFormerFile
+        const int rate = isRefused ? -1 : RateCopy(item, file);
+        if (rate < 0)
+            continue;
+        const FileAge age = ReadUnlessSilent({path}, [path] { return GetFileAge(path); }).value_or(FileAge());
+        files.emplace_back(Rank(rate, GetFileNameFromPath(path) == item.fileName, age.written), file);
+    }
+    std::ranges::stable_sort(files, std::greater(), [](const auto& file) { return file.first; });
+    for (const auto& [rank, there] : files) {
+        if (IsCopyOfAnother(item, there))
+            continue;
+        const MediaContent content = ReadContent(there.fullPathFileName);
         MovieListEntry file = item;
         // By its name and shape the former one passes for the new one.
-        if (const MediaContent content = ReadContent(path); content.IsSameAs(item.copy))
+        if (content.IsSameAs(item.copy))
             file.copy = {content, item.copy.acceptedFor};
         else
-            AcceptNamed(file, path, content);
-        if (!Probe(file, path) || (byShape && !HasAnnouncedShape(file)))
-            return;
-        found.push_back(std::move(file));
-    };
-    for (const std::string& folder : folders) {
-        const auto list = [name = item.fileName, told = item.remoteInfo.fullPathFileName, folder, byContent] {
-            return ListFilesFor(name, told, folder, byContent);
-        };
-        std::vector<std::string> paths =
-            ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>());
-        if (!byContent && paths.size() > 1)
-            paths.resize(1);
-        std::ranges::for_each(paths, tryFile);
+            AcceptNamed(file, there.fullPathFileName, content);
+        const bool isOther = !content.hash.empty() && content.hash != item.hash; // else its content has told
+        if (isOther && Probe(file, there.fullPathFileName) && HasShapeOf(item, file) &&
+            !IsCopyOfAnother(item, file))
+            return file;
     }
-    if (found.empty())
-        return {};
-    std::ranges::stable_sort(found, std::greater(), [&](const MovieListEntry& file) {
-        const int names = CountKnownNames(item, file.fullPathFileName);
-        return std::pair(names, byContent ? 0 : file.copy.age.written); // the last delivery of a proxy
+    return {};
+}
+
+/// If as much speaks for another one, nobody knows whose it is.
+bool MediaSearch::IsCopyOfAnother(const MovieListEntry& item, const MovieListEntry& file) const
+{
+    const int own = RateCopy(item, file);
+    const auto isOwner = [&](const MovieListEntry& other) {
+        const int rate = RateCopy(other, file);
+        return (rate > own || (rate == own && HasShapeOf(other, file))) && AreDifferentFilms(item, other);
+    };
+    return !state.playList.CollectItems(isOwner).empty();
+}
+
+std::vector<MovieListEntry> MediaSearch::CollectMistaken(const MovieListEntry& taken) const
+{
+    return state.playList.CollectItems([&](const MovieListEntry& other) {
+        if (other.fullPathFileName != taken.fullPathFileName || other.movieIndex == MovieIndex_Invalid ||
+            !other.HasAcceptedCopy())
+            return false;
+        const int rate = RateCopy(other, taken);
+        return rate >= 0 && rate < RateCopy(taken, taken) && AreDifferentFilms(other, taken);
     });
-    return byContent ? ChooseByWholeFile(std::move(found)) : found.front();
 }
 
 // -- At its place ------------------------------------------------------------------------------------------

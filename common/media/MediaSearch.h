@@ -44,9 +44,15 @@ public:
     void SetComing(std::map<int, MovieListEntry> items) { *coming.Lock() = std::move(items); }
     void HasCome(int place) { coming->erase(place); }
 
+    /// For users who let smaller copies be found by their names, the item with one of these files. A copy of
+    /// another item is none of it: the folders tell, or nobody does, and the item stays missing.
+    std::optional<MovieListEntry> FindSmallerCopy(const MovieListEntry& item,
+                                                  const std::vector<std::string>& paths) const;
+    /// The items that had that one's file only for its name, before it came.
+    std::vector<MovieListEntry> CollectMistaken(const MovieListEntry& taken) const;
+
     /// Makes the item one with that file, if the file can be played.
     bool Probe(MovieListEntry& item, const std::string& path) const;
-    bool HasAnnouncedShape(const MovieListEntry& item) const;
     /// For a missing item and a file with that fingerprint.
     bool HasContentOf(const MovieListEntry& item, const std::string& path,
                       const std::string& fingerprint) const;
@@ -57,9 +63,6 @@ public:
     /// How a film is compressed says what its fingerprint is worth. The others tell only that of its
     /// pictures, and the file that of its sound, too.
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
-
-    /// Takes a file for the item's by its name and shape: as a proxy, unless it was that of a former film.
-    void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content) const;
 
     FilmsHere filmsHere;
     FoldersHere foldersHere;
@@ -73,6 +76,9 @@ private:
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item,
                                            const std::set<std::string>& folders) const;
+    /// Takes a file for the item's by its name and shape: as a proxy, unless it was that of a former film.
+    void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content) const;
+    bool IsCopyOfAnother(const MovieListEntry& item, const MovieListEntry& file) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
 

@@ -246,7 +246,7 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
 bool MediaLocator::GiveFile(MovieIndex movie, const std::string& path)
 {
     const std::optional<MovieListEntry> item = FindItem(movie);
-    return item && TakeIfPlayable(*item, path, false);
+    return item && TakeIfPlayable(*item, path);
 }
 
 int MediaLocator::LocateMoviesByHash(const std::vector<std::string>& paths,
@@ -270,51 +270,46 @@ int MediaLocator::LocateByHash(const std::string& path, const std::string& finge
 {
     int count = 0;
     for (const MovieListEntry& item : search.CollectMissingItemsOf(path, fingerprint))
-        count += TakeIfPlayable(item, path, false);
+        count += TakeIfPlayable(item, path);
     return count;
 }
 
-bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path, bool byShape)
+bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path)
 {
     if (!item.fullPathFileName.empty())
         return false;
-    if (byShape)
-        search.AcceptNamed(item, path, ReadContent(path));
-    else
-        item.AcceptCopy(ReadContent(path));
-    if (!search.Probe(item, path) || (byShape && !search.HasAnnouncedShape(item)))
-        return false;
-    return TakeFile(item);
+    item.AcceptCopy(ReadContent(path));
+    return search.Probe(item, path) && TakeFile(item);
 }
 
 std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const std::string& fingerprint)
 {
-    const bool byShape = Preferences::GetInstance()->UseFileNameForSearching;
     const std::string name = GetFileNameFromPath(path);
-    if (fingerprint.empty())
-        return {};
-    // By its shape an older copy could pass for the file beside it that is spelt exactly as the item. But
-    // some drives find one file under both names.
-    const auto isNamed = [&](const MovieListEntry& item) {
-        // Whoever passes on a film often renames it. Versions of an image sequence may begin alike.
-        const bool isKnownByContent = !byShape && !HasPictureExtension(name);
-        if (item.fileName == name || item.transferAccount->randomNames || isKnownByContent)
-            return true;
-        const std::string exact = JoinPath(GetParentDirectory(path), LocalFileName(item.fileName));
-        std::error_code error;
-        return IsNamedFor(item.fileName, name) &&
-               !(byShape && FileExists(exact) && !std::filesystem::equivalent(exact, path, error));
-    };
-    std::vector<MovieListEntry> items;
-    if (!byShape)
-        items = search.CollectMissingItemsOf(path, fingerprint);
-    else
-        for (const MovieIndex movie : controller.GetState()->playList.FindMovieIndexesByName(name))
-            items.push_back(controller.GetState()->playList.GetEntry(movie));
     std::vector<std::string> located;
-    for (const MovieListEntry& item : items)
-        if (item.searchForFile && isNamed(item) && TakeIfPlayable(item, path, byShape))
+    for (const MovieListEntry& item : search.CollectMissingItemsOf(path, fingerprint)) {
+        // Whoever passes on a film often renames it. Versions of an image sequence may begin alike.
+        const bool isNamed = !HasPictureExtension(name) || item.transferAccount->randomNames ||
+                             IsNamedFor(item.fileName, name);
+        if (item.searchForFile && isNamed && TakeIfPlayable(item, path))
             located.push_back(item.fileName);
+    }
+    return located;
+}
+
+std::vector<std::string> MediaLocator::OfferSmallerCopies(const std::vector<std::string>& paths,
+                                                          const std::function<bool()>& isStopped)
+{
+    std::vector<std::string> located;
+    for (const MovieIndex movie : controller.GetState()->playList.GetPlayList()) {
+        const std::optional<MovieListEntry> item = FindItem(movie);
+        const bool isSought = !isStopped() && item && item->fullPathFileName.empty() && item->searchForFile &&
+                              (!item->hash.empty() || item->adoptFileHash);
+        if (!isSought)
+            continue;
+        const std::optional<MovieListEntry> found = search.FindSmallerCopy(*item, paths);
+        if (found && TakeFile(*found))
+            located.push_back(item->fileName);
+    }
     return located;
 }
 
@@ -409,6 +404,14 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
     if (!isNew)
         return isTaken;
     TellWhetherHere(controller, movie);
+    for (const MovieListEntry& mistaken : search.CollectMistaken(item)) {
+        const auto forget = [](MovieListEntry& stored) {
+            stored.fullPathFileName.clear();
+            stored.copy = {};
+        };
+        state.playList.ChangeEntry(mistaken.movieIndex, forget, EntryChange::Look);
+        TellWhetherHere(controller, mistaken.movieIndex);
+    }
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
     const bool hasNewHash = former.hash.empty() && !item.hash.empty();

@@ -68,8 +68,12 @@ public:
         const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
     int LocateByHash(const std::string& path, const std::string& fingerprint); ///< the same for one file
     /// The missing items that this file belongs to take it: a film is known by its content, a picture by its
-    /// name and content. For users who prefer that, both are known by name and shape. Their names.
+    /// name and content. Their names.
     std::vector<std::string> OfferFile(const std::string& path, const std::string& fingerprint);
+    /// The items that are still missing then take what lies in a folder under their names, if the user wants
+    /// that. Their names.
+    std::vector<std::string> OfferSmallerCopies(
+        const std::vector<std::string>& paths, const std::function<bool()>& isStopped = [] { return false; });
     /// False: no missing item would take the picture, so it need not be read.
     bool IsNamedLikeMissing(const std::string& path) const;
 
@@ -92,7 +96,7 @@ private:
     void TakeCompared(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     std::optional<MovieListEntry> AskAboutContent(const MovieListEntry& item, const MovieListEntry& chosen);
-    bool TakeIfPlayable(MovieListEntry item, const std::string& path, bool byShape);
+    bool TakeIfPlayable(MovieListEntry item, const std::string& path);
 
     SessionController& controller;
     MediaSearch search;

@@ -61,18 +61,26 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         statusText.SetStatusText("Searching for missing media in " + path + "...");
         return true;
     };
-    walk.visitFile = [&](const std::string& path) {
-        if (!HasMediaExtension(path) ||
-            (HasPictureExtension(path) && !controller.GetLocator().IsNamedLikeMissing(path)))
-            return; // a folder can hold very many pictures
-        const std::optional<std::string> fingerprint = ReadUnlessSilent(
-            {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
-        for (const std::string& name : controller.GetLocator().OfferFile(path, fingerprint.value_or("")))
+    MediaLocator& locator = controller.GetLocator();
+    std::vector<std::string> named;
+    const auto tell = [&](const std::vector<std::string>& located) {
+        for (const std::string& name : located)
             statusText.SetStatusText("Located " + name + ".");
     };
-    controller.GetLocator().NoticeLostFiles(isStopped);
+    walk.visitFile = [&](const std::string& path) {
+        const bool isNamed = HasMediaExtension(path) && locator.IsNamedLikeMissing(path);
+        if (!HasMediaExtension(path) || (HasPictureExtension(path) && !isNamed))
+            return; // a folder can hold very many pictures
+        if (isNamed)
+            named.push_back(path);
+        const std::optional<std::string> fingerprint = ReadUnlessSilent(
+            {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
+        tell(locator.OfferFile(path, fingerprint.value_or("")));
+    };
+    locator.NoticeLostFiles(isStopped);
     const std::vector<MovieIndex> missing = CollectMissingMovies(State().playList);
     walk.Run({folder});
+    tell(locator.OfferSmallerCopies(named, isStopped));
     stopLocating = false;
     statusText.SetStatusText("", {}, true);
     // Once one is found, the locator looks for those beside it, too, and may be faster.

@@ -299,10 +299,11 @@ TEST_F(Locating, FindsCopiesThatAreNumberedOtherwise)
         const std::string folder = home / ("mails/" + item + file);
         Item(0).fileName = item;
         Item(0).fullPathFileName.clear();
-        const std::string path = home.Put("mails/" + item + file + "/" + file, clip);
+        const std::string path = home.Put("mails/" + item + file + "/" + file, "960 540 100");
         Preferences::GetInstance()->UseFileNameForSearching = true;
         EXPECT_EQ(Locate(0, {folder}), "") << "it may be another shot";
         Preferences::GetInstance()->UseFileNameForSearching = false;
+        home.Put("mails/" + item + file + "/" + file, clip);
         EXPECT_EQ(Locate(0, {folder}), path);
     }
 
@@ -394,8 +395,7 @@ TEST_F(Locating, ByShapeAFileDoesNotPassForTheOneBesideItWithTheExactName)
     Preferences::GetInstance()->UseFileNameForSearching = true;
     const std::string older = home.Put("1/u\u0308ber.mov", clip), exact = home.Put("1/über.mov", clip + "2");
     Item(0).fileName = "über.mov";
-    EXPECT_THAT(locator.OfferFile(older, "older"), IsEmpty());
-    EXPECT_THAT(locator.OfferFile(exact, "exact"), ElementsAre("über.mov"));
+    EXPECT_THAT(locator.OfferSmallerCopies({older, exact}), ElementsAre("über.mov"));
     EXPECT_EQ(Item(0).fullPathFileName, exact);
 }
 
@@ -406,7 +406,7 @@ TEST_F(Locating, ByShapeAFileIsTakenThatItsDriveFindsUnderBothNames)
     const std::string listed = home.Put("1/u\u0308ber.mov", clip);
     std::filesystem::create_hard_link(listed, home / "1/über.mov");
     Item(0).fileName = "über.mov";
-    EXPECT_THAT(locator.OfferFile(listed, "listed"), ElementsAre("über.mov"));
+    EXPECT_THAT(locator.OfferSmallerCopies({listed}), ElementsAre("über.mov"));
 }
 
 TEST_F(Locating, AsksForTheFileWithoutHoldingALock)

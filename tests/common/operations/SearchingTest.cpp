@@ -2,11 +2,14 @@
 #include "TestSession.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/support/StoredItem.h"
 
 #include <atomic>
 #include <filesystem>
+#include <map>
+#include <set>
 #include <thread>
 
 using testing::ElementsAre;
@@ -228,6 +231,116 @@ TEST_F(Searching, MayGoByNameAndShape)
     home.Put("media/b.mov", "960 540 99");
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(0).fullPathFileName, home / "media/a.mov");
+}
+
+/// Films often have one name in a folder for each shot or version, and nobody would notice that somebody
+/// looks at another one than everybody else.
+TEST_F(Searching, GivesEachItemTheSmallerCopyWhoseFoldersFit)
+{
+    const std::string whole = "1920 1080 100 ", small = "960 540 100 ";
+    struct Film {
+        std::string folder, content; ///< where the others have it
+        std::string found;           ///< the folder here; empty: it stays missing
+    };
+    struct Case {
+        std::string name;
+        std::vector<Film> films;
+        std::map<std::string, std::string> files; ///< what lies in which folder here
+    };
+    const Case cases[] = {
+        {"one has none",
+         {{"sh110", whole + "1", "sh110"}, {"sh120", whole + "2", "sh120"}, {"sh130", whole + "3", ""}},
+         {{"sh110", small + "1"}, {"sh120", small + "2"}}},
+        {"folders are written otherwise, on other levels",
+         {{"sh110/v3", whole + "1", "SH_0110 proxy/h264"}, {"sh120/v3", whole + "2", "SH_0120 proxy/h264"}},
+         {{"SH_0110 proxy/h264", small + "1"}, {"SH_0120 proxy/h264", small + "2"}}},
+        {"the only copy is that of another shot", {{"sh150", whole, ""}}, {{"sh110", small}}},
+        {"or of another version", {{"sh110/v003", whole, ""}}, {{"sh110/v002", small}}},
+        {"a delivery has its own date",
+         {{"dailies 2026-12-30", whole, "dailies 2026-12-31"}},
+         {{"dailies 2026-12-31", small}}},
+        {"a date tells the day",
+         {{"20261230", whole + "1", ""}, {"20261231", whole + "2", "20261231"}},
+         {{"20261231", small}}},
+        {"folders are called by their numbers, and copied twice",
+         {{"sh110", whole + "1", "110 (2)"}, {"sh120", whole + "2", ""}},
+         {{"110 (2)", small}}},
+        {"folders without numbers",
+         {{"hall", whole + "1", ""}, {"kitchen", whole + "2", "kitchen"}},
+         {{"kitchen", small}}},
+        {"the folder tells nothing of the only one", {{"reel", whole, "mail"}}, {{"mail", small}}},
+        {"nor of two", {{"latest", whole + "1", ""}, {"v002", whole + "2", ""}}, {{"mail", small}}},
+        {"but their lengths do",
+         {{"latest", whole + "1", "mail"}, {"v002", "1920 1080 99 2", ""}},
+         {{"mail", small}}},
+        {"the film itself comes first",
+         {{"sh110", whole + "1", "mail"}, {"sh120", whole + "2", ""}},
+         {{"sh110", small}, {"mail", whole + "1"}}},
+        {"it is the other film itself",
+         {{"latest", whole + "1", "v002"}, {"v002", whole + "2", ""}},
+         {{"v002", whole + "1"}}},
+        {"both are the same film",
+         {{"sh110", whole, "sh110"}, {"final", whole, "sh110"}},
+         {{"sh110", small}}},
+    };
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    for (const auto& [name, films, files] : cases)
+        for (const bool isReversed : {false, true})
+            for (const bool isFolderShown : {true, false}) {
+                SCOPED_TRACE(name + (isReversed ? ", reversed" : "") + (isFolderShown ? ", at once" : ""));
+                std::filesystem::remove_all(home / "media");
+                std::set<std::string> folders;
+                for (const auto& [folder, content] : files)
+                    folders.insert(GetParentDirectory(home.Put("media/" + folder + "/comp.mov", content)));
+                const auto getMovie = [&](size_t film) {
+                    return MovieIndex::FromNumber(
+                        static_cast<int>(isReversed ? films.size() - 1 - film : film));
+                };
+                for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+                    Item(movie).fileName = "none";
+                for (size_t film = 0; film < films.size(); ++film) {
+                    MovieListEntry& item = Item(getMovie(film));
+                    item.fileName = "comp.mov";
+                    item.fullPathFileName.clear();
+                    item.missingFilePath.clear();
+                    item.copy = {};
+                    SetContent(item.movieIndex, films[film].content);
+                    item.remoteInfo.fullPathFileName = "/mnt/films/shots/" + films[film].folder + "/comp.mov";
+                    item.remoteInfo.width = 1920;
+                    item.remoteInfo.height = 1080;
+                    item.remoteInfo.totalFrames = films[film].content.starts_with(whole) ? 100 : 99;
+                }
+                if (isFolderShown)
+                    Search();
+                for (size_t film = 0; film < films.size() && !isFolderShown; ++film)
+                    controller.GetLocator().LocateMovie(MovieIndex::FromNumber(static_cast<int>(film)),
+                                                        folders, false);
+                for (size_t film = 0; film < films.size(); ++film)
+                    EXPECT_EQ(Item(getMovie(film)).fullPathFileName,
+                              films[film].found.empty() ? ""
+                                                        : home / ("media/" + films[film].found + "/comp.mov"))
+                        << films[film].folder;
+            }
+}
+
+/// Until then nothing spoke against it.
+TEST_F(Searching, ASmallerCopyGoesToTheItemThatItFitsBetterOnceThatIsThere)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string path = home.Put("media/kitchen/comp.mov", "960 540 100");
+    const auto bring = [&](MovieIndex movie, const std::string& folder) {
+        Item(movie).fileName = "comp.mov";
+        Item(movie).remoteInfo.fullPathFileName = "/mnt/films/" + folder + "/comp.mov";
+    };
+    bring(0, "hall");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+    bring(1, "kitchen");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(1).fullPathFileName, path);
+    EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_THAT(Sent(), testing::Contains("MOVIE_UNLOCATED;0"));
+    EXPECT_EQ(Search(), "Located 0 media files.");
 }
 
 TEST_F(Searching, AsksHow)

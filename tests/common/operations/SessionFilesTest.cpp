@@ -2509,7 +2509,7 @@ TEST_F(FilmsOfYesterday, DoNotPassForTheNewOnesByTheirNames)
                 for (const std::string& hash : {yesterdays, std::string("today's")})
                     Say("MOVIE_HASH;0;16#" + hash + ";undefined");
             if (way == Way::Offered)
-                controller.GetLocator().OfferFile(home / "home/comp.mov", "any");
+                controller.GetLocator().OfferSmallerCopies({home / "home/comp.mov"});
             else
                 controller.GetLocator().LocateMovie(0, {home / "home"}, false);
             EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == home / "home/comp.mov"; }));
