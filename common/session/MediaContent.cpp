@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <utility>
 
 #include <sys/stat.h>
 
@@ -28,14 +29,30 @@ bool FileAge::IsBefore(const FileAge& other) const
     return placed < other.placed && (written <= other.written || other.written == 0);
 }
 
+/// Since when a name on the way to a file has stood for what it is now, as far as that can be told. A link to
+/// the newest version is set anew, and a folder is renamed. What comes and goes within a folder changes both
+/// of its times.
+static time_t GetTimeOfName(const std::string& path)
+{
+    struct stat there {
+    };
+    if (lstat(path.c_str(), &there) != 0)
+        return 0;
+    const timespec &changed = there.st_ctim, &written = there.st_mtim;
+    const bool isRenamed = S_ISDIR(there.st_mode) && std::pair(changed.tv_sec, changed.tv_nsec) >
+                                                         std::pair(written.tv_sec, written.tv_nsec);
+    return isRenamed || S_ISLNK(there.st_mode) ? changed.tv_sec : 0;
+}
+
 FileAge GetFileAge(const std::string& path)
 {
-    struct stat link {
-    }, file{};
-    if (lstat(path.c_str(), &link) != 0 || stat(path.c_str(), &file) != 0)
+    struct stat file {
+    };
+    if (stat(path.c_str(), &file) != 0)
         return {};
-    const auto placed =
-        std::max(link.st_ctim.tv_sec, file.st_ctim.tv_sec); // a link to the newest is set anew
+    time_t placed = file.st_ctim.tv_sec;
+    for (std::string name = path; name.size() > 1; name = GetParentDirectory(name))
+        placed = std::max(placed, GetTimeOfName(name));
     return {static_cast<double>(placed), static_cast<double>(file.st_mtim.tv_sec)};
 }
 

@@ -125,6 +125,45 @@ TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
     }
 }
 
+/// The new version is broken, or the client prefers the former one.
+TEST_F(RenderedAgain, AVersionIsEverybodysAgainWhenItsFolderIsBackInPlace)
+{
+    using namespace std::chrono_literals;
+    const auto link = [&](const std::string& folder) {
+        std::filesystem::remove(home / "link");
+        std::filesystem::create_directory_symlink(home / folder, home / "link");
+    };
+    const auto rename = [&](const std::string& folder, const std::string& place) {
+        std::filesystem::rename(home / folder, home / place);
+    };
+    const auto put = [&](const std::string& file, const std::string& content, std::chrono::hours age) {
+        home.Put(file, content);
+        std::filesystem::last_write_time(home / file, std::filesystem::file_time_type::clock::now() - age);
+    };
+    put("v001/shots/a", before, 2h);
+    std::this_thread::sleep_for(1100ms); // ages are whole seconds
+    put("v002/shots/a", after, 1h);
+    put("latest/shots/a", after, 1h);
+    link("v002");
+    const std::pair<std::string, std::function<void()>> ways[] = {{"link", [&] { link("v001"); }},
+                                                                  {"latest", [&] {
+                                                                       rename("latest", "broken");
+                                                                       rename("v001", "latest");
+                                                                   }}};
+    for (const auto& [place, goBack] : ways) {
+        SCOPED_TRACE(place);
+        Item(0).SetFullPath(home / (place + "/shots/a"));
+        Item(0).mediaKind = MediaKind_Unknown;
+        Item(0).ComputeHash();
+        goBack();
+        fingerprint = ComputeFileFingerprint(Item(0).fullPathFileName);
+        ASSERT_NE(Item(0).hash, fingerprint);
+        operations.SelectMovie(0);
+        EXPECT_TRUE(GuiQueue::RunUntil(
+            [&] { return Item(0).hash == fingerprint && !Item(0).fullPathFileName.empty(); }, 8s));
+    }
+}
+
 /// "mv v3.mov latest.mov", the next day.
 TEST_F(RenderedAgain, WhatIsRenderedOverAMovedFilmBelongsToTheItemOfThatName)
 {
