@@ -17,19 +17,40 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
+#include <set>
+#include <string>
 #include <utility>
 
 // -- On this computer ---------------------------------------------------------------------------------------
+
+/// Everybody's film, for an item that has only a former one. The disk with it may have been away when it was
+/// told of, or have got it since.
+static std::optional<MovieListEntry> FindElsewhere(MovieListEntry item, const std::set<std::string>& folders,
+                                                   MediaSearch& search)
+{
+    item.LoseFile();
+    const std::string former = std::exchange(item.missingFilePath, "");
+    std::optional<MovieListEntry> found = search.FindOwn(item, folders);
+    if (found)
+        found->missingFilePath = former; // the item still has that
+    return found;
+}
 
 void Renderings::TakeNew(const std::vector<MovieIndex>& movies)
 {
     locator.TakeFiles(WaitForDisk([&] {
         std::vector<MovieListEntry> found;
-        for (const MovieIndex movie : movies)
-            if (std::optional<MovieListEntry> item = locator.FindItem(movie); item && IsAnotherFile(*item)) {
+        for (const MovieIndex movie : movies) {
+            std::optional<MovieListEntry> item = locator.FindItem(movie);
+            if (item && IsAnotherFile(*item)) {
                 item->LoseFile();
                 std::ranges::move(locator.GetSearch().Find(*item, {}), std::back_inserter(found));
+            } else if (item && item->HasDifferingMedia()) {
+                item = FindElsewhere(*item, {}, locator.GetSearch());
+                if (item && item->HasSharedMedia())
+                    found.push_back(*std::move(item));
             }
+        }
         return found;
     }));
 }
@@ -85,10 +106,8 @@ void Renderings::Follow(MovieIndex movie)
     item.LoseFile();
     MediaSearch& search = locator.GetSearch();
     single.Add([=, this, &search, folders = search.GetUsualFolders(), session = controller.weak_from_this()] {
-        MovieListEntry sought = item;
-        sought.copy = {}; // it will not do
-        std::optional<MovieListEntry> found = search.FindOwn(sought, folders);
-        if (!found) // but the film may have been rendered here, too
+        std::optional<MovieListEntry> found = FindElsewhere(item, folders, search);
+        if (!found) // the film may have been rendered here, too
             found = search.FindAtItsPlace(item);
         RunLater([=, this] {
             const std::shared_ptr<SessionController> open = session.lock();

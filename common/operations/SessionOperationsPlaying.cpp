@@ -319,6 +319,8 @@ void SessionOperations::OpenCurrentMovie(int frame)
         if (isStreamed ||
             controller.GetLocator().GetSearches().Locate(movie, ended) != RunningSearches::State::Found)
             return;
+        if (State().playList.GetLockedEntry(movie)->HasDifferingMedia())
+            controller.GetLocator().GetRenderings().TakeShown();
     }
     OpenMovieInWindow(State().playList.GetEntry(movie).fullPathFileName, frame);
 }

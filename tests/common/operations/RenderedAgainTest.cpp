@@ -125,6 +125,29 @@ TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
     }
 }
 
+/// A local copy was taken while the disk was away, or the film was downloaded.
+TEST_F(RenderedAgain, IsTakenFromItsPlaceAlsoByWhoeverHasAFormerCopyElsewhere)
+{
+    Say("MOVIE_INFO_V21;0;64;48;168;1000;7000;24;900;-1;-1;\"\";\"\";\"" + (home / "disk/a") + "\"");
+    const std::string tell = "MOVIE_HASH;0;16#";
+    Say(tell + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    const auto isTaken = [&] {
+        return GuiQueue::RunUntil([&] { return Item(0).HasSharedMedia(); }, std::chrono::seconds(8));
+    };
+    home.Put("disk/a", after);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(isTaken()) << "when it is shown";
+    EXPECT_EQ(Item(0).fullPathFileName, home / "disk/a");
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+    EXPECT_TRUE(WaitFor([&] { return view.Was("ReloadCurrentMovie"); }));
+
+    Item(0).fullPathFileName = path;
+    Item(0).copy = {ReadMediaContent(path)};
+    Say(tell + ComputeFileFingerprint(home.Put("disk/a", after + " still")) + ";undefined");
+    EXPECT_TRUE(isTaken()) << "when a colleague tells of it";
+}
+
 /// The new version is broken, or the client prefers the former one.
 TEST_F(RenderedAgain, AVersionIsEverybodysAgainWhenItsFolderIsBackInPlace)
 {
