@@ -305,6 +305,14 @@ const DisplayStore::FrameContent* DisplayStore::FindFrame(MovieIndex movieIndex,
     return found == frames.end() ? nullptr : &found->second;
 }
 
+std::set<FrameIdentifier> DisplayStore::GetAnnotatedPlaces() const
+{
+    std::set<FrameIdentifier> places;
+    for (const auto& [place, content] : frames)
+        places.insert(places.end(), place);
+    return places;
+}
+
 std::vector<MovieIndex> DisplayStore::GetAnnotatedMovies() const
 {
     std::vector<MovieIndex> movies;

@@ -9,6 +9,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <type_traits>
@@ -98,7 +99,8 @@ public:
 
     // -- Frames that have something, all ascending
 
-    std::vector<MovieIndex> GetAnnotatedMovies() const; ///< with drawings or notes on frames
+    std::set<FrameIdentifier> GetAnnotatedPlaces() const; ///< of all items
+    std::vector<MovieIndex> GetAnnotatedMovies() const;   ///< with drawings or notes on frames
     std::vector<ContentItem>
     GetFramesWithContent(MovieIndex movieIndex) const; ///< of a frame, what came first
     /// Names a frame twice when it has drawings and a note.

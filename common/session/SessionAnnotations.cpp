@@ -222,11 +222,7 @@ void SessionState::MarkMovieFramesChanged(MovieIndex movieIndex)
 
 void SessionState::RebuildChangedFrames()
 {
-    const LockedStore store = GetDisplayStore();
-    changedFrames.clear();
-    for (const MovieIndex movieIndex : store->GetAnnotatedMovies())
-        for (const int frame : store->GetAnnotatedFrames(movieIndex))
-            changedFrames.insert({movieIndex, frame});
+    changedFrames = GetDisplayStore()->GetAnnotatedPlaces();
 }
 
 std::vector<int> SessionState::GetChangedFrames(MovieIndex movieIndex) const

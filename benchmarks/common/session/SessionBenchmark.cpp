@@ -6,6 +6,9 @@
 #include "common/session/SessionState.h"
 #include "common/transfer/FileTransferAccount.h"
 
+#include <algorithm>
+#include <random>
+
 namespace
 {
 
@@ -72,9 +75,26 @@ const IDisplayEntry& Draw(SessionState& state, MovieIndex movieIndex, int frame)
     return entry;
 }
 
-void Measure(const char* name, const std::function<void()>& work, double atMost = limit)
+void Measure(const char* name, const std::function<void()>& work)
 {
-    PrintAtMost((std::string("session.") + name).c_str(), BestMilliseconds(20, work), "ms", atMost);
+    PrintAtMost((std::string("session.") + name).c_str(), BestMilliseconds(20, work), "ms", limit);
+}
+
+/// A copy of the whole session mostly waits for memory, and that takes twice as long while other programs use
+/// it, too. So it is judged beside a plain copy of as much, which is made before and after it.
+void MeasureSnapshot(SessionState& state)
+{
+    std::vector<std::string> texts(150000, std::string(250, 'a'));
+    std::shuffle(texts.begin(), texts.end(), std::mt19937()); // spread over the memory as the session is
+    const auto copyTexts = [&] { std::vector<std::string> copy(texts); };
+    std::vector<double> ratios;
+    for (int turn = 0; turn < 31; ++turn) {
+        const double before = BestMilliseconds(1, copyTexts);
+        const double taken = BestMilliseconds(1, [&] { state.TakeSnapshot({}); });
+        ratios.push_back(2 * taken / (before + BestMilliseconds(1, copyTexts)));
+    }
+    std::ranges::nth_element(ratios, ratios.begin() + ratios.size() / 2);
+    PrintAtMost("session.snapshot", ratios[ratios.size() / 2], "plain copies", 3);
 }
 
 } // namespace
@@ -133,6 +153,5 @@ int main()
         state.Redo(place);
     });
     Measure("rebuild_changed_frames", [&] { state.RebuildChangedFrames(); });
-    Measure(
-        "snapshot", [&] { state.TakeSnapshot({}); }, 50);
+    MeasureSnapshot(state);
 }
