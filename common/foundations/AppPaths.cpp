@@ -21,7 +21,7 @@ namespace
 struct TempDirectory {
     std::mutex mutex;
     std::string path;
-    int lock = -1; ///< systems remove what nobody has touched for weeks, but nothing in a locked folder
+    int lock = -1; ///< neither the system nor another start of the program removes a locked folder
 };
 
 TempDirectory& GetTemp()
@@ -118,23 +118,28 @@ std::string GetTempDirectory()
             continue;
         temp.lock = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
         flock(temp.lock, LOCK_SH);
-        return temp.path = path;
+        if (FileExists(path)) // until now another start could take it for an abandoned one
+            return temp.path = path;
+        close(std::exchange(temp.lock, -1));
     }
     return "";
 }
 
 void DeleteAbandonedTempDirectories()
 {
-    static const std::regex pattern("Quorvane-([0-9]{1,9})-[0-9A-Za-z]{6}");
+    static const std::regex pattern("Quorvane-[0-9]+-[0-9A-Za-z]{6}");
     std::error_code error;
     for (const std::string& path : ListDirectory(GetParentDirectory(GetTempDirectory()))) {
-        const std::string name = GetFileNameFromPath(path);
-        std::smatch match;
+        if (!std::regex_match(GetFileNameFromPath(path), pattern))
+            continue;
+        const int folder = open(path.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
         struct stat status {
         };
-        if (std::regex_match(name, match, pattern) && lstat(path.c_str(), &status) == 0 &&
-            S_ISDIR(status.st_mode) && status.st_uid == getuid() && !IsProcessAlive(ParseInt(match.str(1))))
+        // Whose program runs holds a lock. Its number tells less: containers have numbers of their own, and
+        // after a start of the computer another program may have it.
+        if (fstat(folder, &status) == 0 && status.st_uid == getuid() && flock(folder, LOCK_EX | LOCK_NB) == 0)
             std::filesystem::remove_all(path, error);
+        close(folder);
     }
 }
 

@@ -7,7 +7,6 @@
 
 #include <cerrno>
 #include <climits>
-#include <csignal>
 #include <cstdlib>
 #include <dirent.h>
 #include <fcntl.h>
@@ -15,7 +14,6 @@
 #include <fstream>
 #include <memory>
 #include <sys/stat.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 namespace
@@ -192,22 +190,4 @@ std::optional<std::string> ResolveShortcut(const std::string& path)
         if (StringToLower(address.substr(0, local.size())) == local)
             return DecodePercent(std::string_view(address).substr(local.size() - 1));
     return std::nullopt;
-}
-
-bool IsProcessAlive(int id)
-{
-    if (id <= 0)
-        return false;
-    constexpr int steps = 10, stepMicroseconds = 5000;
-    for (int step = 0;; ++step) {
-        siginfo_t ended{};
-        // Looks without reaping: that is for whoever has started the child.
-        if (waitid(P_PID, static_cast<id_t>(id), &ended, WEXITED | WNOWAIT | WNOHANG) != 0)
-            return errno == ECHILD && (kill(id, 0) == 0 || errno == EPERM); // somebody else's process
-        if (ended.si_pid == id)
-            return false;
-        if (step == steps)
-            return true;
-        usleep(stepMicroseconds);
-    }
 }

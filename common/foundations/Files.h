@@ -52,9 +52,3 @@ std::string JoinPath(std::string_view folder, std::string_view name);
 
 /// The target of a desktop entry of the type Link that names a local file; nothing for any other path.
 std::optional<std::string> ResolveShortcut(const std::string& path);
-
-// -- Processes
-
-/// Waits up to 50 ms for the child to end. False for 0, for an unknown id and for a child that has ended,
-/// reaped or not.
-bool IsProcessAlive(int id);

@@ -51,6 +51,27 @@ TEST(AppPaths, TheTemporaryFolderIsWhereFilmsHaveRoom)
     unsetenv("TMPDIR");
 }
 
+/// The number in the name may be that of a process in a container, or of another one since the computer was
+/// started.
+TEST(AppPaths, TemporaryFoldersOfRunsThatHaveEndedAreRemoved)
+{
+    const TestFolder home;
+    const std::string ended = "Quorvane-1-abcdef/a.png", running = "Quorvane-999999999-abcdef/a.png",
+                      foreign = "Quorvane-1-notes.d/a.png";
+    for (const std::string& path : {ended, running, foreign})
+        home.Put(path, "a picture");
+    const int other = open(GetParentDirectory(home / running).c_str(), O_RDONLY);
+    ASSERT_EQ(flock(other, LOCK_SH), 0);
+    setenv("TMPDIR", home.GetPath().c_str(), 1);
+    const std::string own = GetTempDirectory();
+    DeleteAbandonedTempDirectories();
+    EXPECT_FALSE(FileExists(GetParentDirectory(home / ended)));
+    EXPECT_TRUE(FileExists(home / running) && FileExists(home / foreign) && FileExists(own));
+    close(other);
+    DeleteTempDirectory();
+    unsetenv("TMPDIR");
+}
+
 TEST(AppPaths, FoldersOfTheUser)
 {
     const TestFolder home;

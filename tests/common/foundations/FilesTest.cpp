@@ -6,8 +6,6 @@
 #include <gmock/gmock.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
@@ -143,24 +141,4 @@ TEST(Files, ShortcutsOfTheDesktop)
     EXPECT_EQ(resolve("[Desktop Entry]\nType=Application\nURL=file:///a\n"), "none");
     EXPECT_EQ(resolve("[Other]\nType=Link\nURL=file:///a\n"), "none");
     EXPECT_FALSE(ResolveShortcut(folder.Put("a.mov", "[Desktop Entry]\nType=Link\nURL=file:///a\n")));
-}
-
-TEST(Files, AnEndedChildIsNotAliveWhetherReapedOrNot)
-{
-    EXPECT_FALSE(IsProcessAlive(0));
-    EXPECT_FALSE(IsProcessAlive(-1));
-    EXPECT_TRUE(IsProcessAlive(getppid()));
-
-    const pid_t child = fork();
-    if (child == 0) {
-        pause();
-        _exit(0);
-    }
-    EXPECT_TRUE(IsProcessAlive(child));
-    kill(child, SIGKILL);
-    siginfo_t ended;
-    ASSERT_EQ(waitid(P_PID, child, &ended, WEXITED | WNOWAIT), 0);
-    EXPECT_FALSE(IsProcessAlive(child));
-    EXPECT_EQ(waitpid(child, nullptr, 0), child); // was left for its parent to reap
-    EXPECT_FALSE(IsProcessAlive(child));
 }

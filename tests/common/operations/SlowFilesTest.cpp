@@ -573,16 +573,3 @@ TEST_F(SlowFiles, TheSearchInADroppedFolderCanBeStopped)
     controller.GetLocator().LocateMoviesByHash({home / "films"}, [&] { return session.probe.count > 0; });
     EXPECT_EQ(session.probe.count, 1);
 }
-
-TEST_F(SlowFiles, PicturesOfRunsThatHaveEndedAreRemoved)
-{
-    DeleteTempDirectory();
-    const std::string ended = "tmp/Quorvane-999999999-abcdef/a.png", running = "tmp/Quorvane-1-abcdef/a.png",
-                      foreign = "tmp/Quorvane-999999999-notes.d/a.png";
-    for (const std::string& path : {ended, running, foreign})
-        home.Put(path, "a picture");
-    setenv("TMPDIR", (home / "tmp").c_str(), 1);
-    DeleteAbandonedTempDirectories();
-    EXPECT_FALSE(FileExists(home / ended));
-    EXPECT_TRUE(FileExists(home / running) && FileExists(home / foreign));
-}
