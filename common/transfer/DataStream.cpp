@@ -62,7 +62,9 @@ TransferResult WriteEncipheredCopy(const std::string& source, const std::string&
     if (!reader.IsOpen() || reader.HasFailed())
         return TransferResult::Failure(fileNotReadText);
     output.close();
-    return output ? TransferResult::Done : TransferResult::Failure(fileNotWrittenText);
+    return output ? TransferResult::Done
+                  : TransferResult::Failure("The encrypted copy could not be written to " +
+                                            GetParentDirectory(copy));
 }
 
 Status ToStatus(TransferResult::Kind kind)

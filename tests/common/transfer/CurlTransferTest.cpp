@@ -552,7 +552,7 @@ TEST_F(Transfer, AFullDiskIsAnError)
     const std::string upload = End(Upload(account));
     setrlimit(RLIMIT_FSIZE, &before);
     EXPECT_EQ(download, "Error: The file could not be written");
-    EXPECT_EQ(upload, "Error: The file could not be written");
+    EXPECT_EQ(upload, "Error: The encrypted copy could not be written to " + home / "temp");
     EXPECT_EQ(CountFiles("here"), 1u);
     EXPECT_EQ(CountFiles("temp"), 0u);
 }
