@@ -183,6 +183,8 @@ bool CurlConnection::IsAnswerMissing(const Result& result) const
     case CURLE_RECV_ERROR:
     case CURLE_GOT_NOTHING:
     case CURLE_OPERATION_TIMEDOUT:
+    case CURLE_PARTIAL_FILE:
+    case CURLE_SSH:
         return !IsHttp() || result.status < 400;
     default:
         return IsServerFull(result); // one that takes us for idle says the same

@@ -198,7 +198,7 @@ public:
         if (isAnswerMissing && position == size && !connection.IsHttp())
             return AskWhetherItIsThere();
         if (isAnswerMissing || (judged.IsDone() && position < size))
-            return TransferResult::Failure(connectionLostText);
+            return TransferResult::Failure(uploadBrokenText);
         return judged;
     }
 
@@ -231,7 +231,7 @@ private:
         const std::optional<uint64_t> there = connection.FindFileSize();
         if (there == size)
             return TransferResult::Done;
-        return TransferResult::Failure(there ? connectionLostText : notConfirmedText);
+        return TransferResult::Failure(there ? uploadBrokenText : notConfirmedText);
     }
 
     /// Servers that copy or scan a large film before they confirm it need minutes.

@@ -116,7 +116,7 @@ TEST_P(Protocol, ACutConnectionIsNeverTakenForTheEnd)
     const Stream upload = Upload(At("slow/up.mov"));
     ASSERT_TRUE(Reaches(upload, Status::Transferring));
     servers.Ask("cut");
-    EXPECT_THAT(End(upload), StartsWith("Error: "));
+    EXPECT_EQ(End(upload), "Error: The connection was lost, or the server's disk is full");
 }
 
 TEST_P(Protocol, AConnectionThatEndsDuringAPauseIsOpenedAnew)
@@ -429,7 +429,7 @@ TEST_F(Transfer, AFilmThatHasArrivedCountsWithoutTheServersWord)
         std::string size, end;
         int deletions; // the first one is that of an empty file
     } cases[] = {{true, "213 700000", "Finished", 1},
-                 {true, "213 699999", "Error: The connection was lost", 2},
+                 {true, "213 699999", "Error: The connection was lost, or the server's disk is full", 2},
                  {true, "500 What?", "Error: The server has not confirmed that the file is whole", 1},
                  {false, "213 700000", "Finished", 0},
                  {false, "213 700001", "Error: The connection was lost", 0}};
@@ -498,7 +498,7 @@ TEST_F(Transfer, AnUploadThatTheServerEndsEarlyHasNotArrived)
     });
     PutEndless("here/film.mov");
     EXPECT_EQ(End(Upload(CreateAccountForURL(URL(server.GetAddress("/film.mov"))))),
-              "Error: The connection was lost");
+              "Error: The connection was lost, or the server's disk is full");
 }
 
 TEST_F(Transfer, AFilmThatIsRenderedAgainWhileItGoesUpHasNotArrived)
