@@ -39,10 +39,10 @@ std::vector<int16_t> ReadSamples(const std::string& path)
     return samples;
 }
 
-/// From the film's first frame on: the sound may begin before it.
+/// From the film's time 0 on: the sound may begin before it.
 std::vector<int16_t> DecodeWithFfmpeg(const std::string& path, const std::string& target)
 {
-    const std::string command = "ffmpeg -nostdin -v error -i " + path +
+    const std::string command = "ffmpeg -nostdin -v error -copyts -i " + path +
                                 " -vn -af aresample=first_pts=0 -ac 2 -ar 48000 -f s16le -y " + target;
     EXPECT_EQ(std::system(command.c_str()), 0);
     return ReadSamples(target);

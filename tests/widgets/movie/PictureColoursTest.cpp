@@ -373,7 +373,8 @@ TEST_F(PictureColours, PlanarFramesAreSwscalesResult)
         const std::string path = home / "film.mkv";
         const std::string command = "ffmpeg -nostdin -v error -f rawvideo -pix_fmt " + format + " -s " +
                                     size + " -i /dev/zero -vf \"" + patches + ",setparams=range=" + range +
-                                    ":colorspace=" + tag + "\" -frames:v 1 -c:v ffv1 -y " + path;
+                                    ":colorspace=" + tag + "\" -frames:v 1 -c:v ffv1 -color_range " + range +
+                                    " -y " + path;
         SCOPED_TRACE(command);
         ASSERT_EQ(std::system(command.c_str()), 0);
         const std::string scaled =
