@@ -135,21 +135,26 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         writing.Add([this] { Flush(); });
 }
 
-/// What may share its fingerprint with others is only known by its place, or by the whole file. Of several
+/// What may share its fingerprint with others is only known by its place, or by the whole file. Two folders
+/// tell the place where the disk has another path: versions of a shot mostly differ in them. Of several
 /// copies the one counts that lies most like the item's file, and then the last one.
 FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const MediaContent& content,
                                                  const MovieListEntry& item)
 {
     const std::string& wanted = GetKnownPlace(item);
     const bool isVague = IsFingerprintVague(item) || HasPictureExtension(item.fileName);
+    const auto countNames = [&](const Place& place, const Film& film) {
+        return std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
+    };
     const auto isItem = [&](const Place& place, const Film& film) {
+        constexpr int withTwoFolders = 3;
         const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
-        return place.path == wanted || film.there == wanted || isWhole || isNamed;
+        return place.path == wanted || film.there == wanted || isWhole || isNamed ||
+               countNames(place, film) >= withTwoFolders;
     };
     const auto rate = [&](const Place& place, const Film& film) {
-        const int names = std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
-        return std::tuple(place.path == wanted, names, film.day);
+        return std::tuple(place.path == wanted, countNames(place, film), film.day);
     };
     auto best = films.end();
     for (auto each = films.lower_bound({content.hash, ""});

@@ -103,14 +103,18 @@ TEST_F(FilmsHereTest, AreKnownByWhereTheOthersHaveThem)
     FilmsHere films;
     films.Remember({MakeFilm("/mnt/v1/comp.mov", "1", "/Volumes/v1/comp.mov"),
                     MakeFilm("/mnt/v2/comp.mov", "1", "/Volumes/v2/comp.mov"),
-                    MakeFilm("/mnt/one/board.tif", "2", "/Volumes/one/board.tif")});
+                    MakeFilm("/mnt/one/board.tif", "2", "/Volumes/one/board.tif"),
+                    MakeFilm("/mnt/show/v1/sh01/sh01.1001.png", "3")});
     const std::pair<MovieListEntry, std::string> cases[] = {
         {MakeFilm("comp.mov", "1", "/Volumes/v1/comp.mov"), "/mnt/v1/comp.mov"},
         {MakeFilm("comp.mov", "1", "/Volumes/v2/comp.mov"), "/mnt/v2/comp.mov"},
         {MakeFilm("comp.mov", "1", "/elsewhere/v2/comp.mov"), "/mnt/v2/comp.mov"},
         {MakeFilm("other.mov", "1", "/Volumes/v1/other.mov"), ""},
         {MakeFilm("board.tif", "2", "/Volumes/one/board.tif"), "/mnt/one/board.tif"},
-        {MakeFilm("board.tif", "2", "/Volumes/two/board.tif"), ""}};
+        {MakeFilm("board.tif", "2", "/Volumes/two/board.tif"), ""},
+        {MakeFilm("sh01.1001.png", "3", "/Volumes/show/v1/sh01/sh01.1001.png"),
+         "/mnt/show/v1/sh01/sh01.1001.png"},
+        {MakeFilm("sh01.1001.png", "3", "/Volumes/show/v2/sh01/sh01.1001.png"), ""}};
     for (const auto& [item, path] : cases)
         EXPECT_EQ(Recall(films, item), path) << item.remoteInfo.fullPathFileName;
 }
