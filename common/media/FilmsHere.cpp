@@ -1,7 +1,6 @@
 #include "common/media/FilmsHere.h"
 
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/FolderTurn.h"
@@ -101,10 +100,10 @@ FilmsHere::~FilmsHere()
 
 void FilmsHere::Refresh()
 {
-    Films others = WaitForDisk([this] {
-        const FileVersion now(GetFile());
-        return std::exchange(read, now) == now ? Films() : Read();
-    });
+    const FileVersion now(GetFile());
+    if (std::exchange(*read.Lock(), now) == now)
+        return;
+    Films others = Read();
     auto films = known.Lock();
     films->merge(others);
     ForgetOldest(*films);

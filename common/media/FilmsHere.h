@@ -16,7 +16,7 @@ struct MovieListEntry;
 /// only tell where somebody else has them. A film is known by its content, so this holds in every session,
 /// whatever path its disk has here. Of many thousands the oldest are forgotten.
 ///
-/// Any thread, but for Refresh. Several copies of the program may run: what each has learnt joins one file.
+/// Any thread. Several copies of the program may run: what each has learnt joins one file.
 class FilmsHere
 {
 public:
@@ -25,7 +25,7 @@ public:
     FilmsHere(const FilmsHere&) = delete;
     FilmsHere& operator=(const FilmsHere&) = delete;
 
-    /// Reads what earlier starts and other copies of the program have written meanwhile. For the GUI thread.
+    /// Reads what earlier starts and other copies of the program have written meanwhile. Waits for the disk.
     void Refresh();
     /// What the items have, also on disks that are away now. It is written on a thread of its own.
     void Remember(const std::vector<MovieListEntry>& items);
@@ -62,6 +62,6 @@ private:
 
     mutable Guarded<Films> known;
     Guarded<Films> unwritten;
-    FileVersion read; ///< of the file
+    Guarded<FileVersion> read; ///< of the file
     JobQueue writing{1};
 };

@@ -104,7 +104,7 @@ void SessionOperations::RememberOwnItems()
 void SessionOperations::RecogniseOwnItems()
 {
     ownItems->Recognise(Room(), State().playList);
-    controller.GetLocator().GetSearch().filmsHere.Refresh();
+    WaitForDisk([&] { controller.GetLocator().GetSearch().filmsHere.Refresh(); });
     controller.GetLocator().RecallPlaces(State().playList.GetPlayList());
 }
 
