@@ -121,7 +121,7 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         const bool goesWithSession = item.IsRefFile() || item.IsEncryptedKind();
         if (path.empty() || item.hash.empty() || copy.hash.empty() || goesWithSession)
             continue;
-        const std::string there = theirs.empty() ? JoinPath(GetParentDirectory(path), item.fileName) : theirs;
+        const std::string& there = theirs.empty() || item.addedLocally ? item.fileName : theirs;
         const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, today};
         const Place place{item.hash, path};
         if (std::exchange((*films)[place], film) == film)
@@ -149,8 +149,7 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
         constexpr int withTwoFolders = 3;
         const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
-        return place.path == wanted || film.there == wanted || isWhole || isNamed ||
-               countNames(place, film) >= withTwoFolders;
+        return place.path == wanted || isWhole || isNamed || countNames(place, film) >= withTwoFolders;
     };
     const auto rate = [&](const Place& place, const Film& film) {
         return std::tuple(place.path == wanted, countNames(place, film), film.day);
@@ -177,13 +176,13 @@ bool FilmsHere::Recall(MovieListEntry& item) const
             continue;
         const auto& [place, film] = *found;
         const std::string& theirs = item.remoteInfo.fullPathFileName;
-        const bool isElsewhere = !theirs.empty() && theirs != place.path;
+        const bool isShared = theirs.empty() || theirs == place.path || film.there == place.path;
         item.missingFilePath = place.path;
         const MediaCopy copy{{film.hash, film.fullHash, film.age}, {film.acceptedFor, "", {}}};
         if (!item.copy.IsSameAs(copy)) // else whoever saved the item may know more of it
             item.copy = copy;
-        // Where the others don't look, a film that is rendered again is only new for this user.
-        if (isElsewhere && item.HasSharedMedia())
+        // Where nobody else looks or has looked, what is rendered again is only new for this user.
+        if (!isShared && item.HasSharedMedia())
             item.copy = {};
         return true;
     }

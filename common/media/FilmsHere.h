@@ -45,7 +45,7 @@ private:
         auto operator<=>(const Place&) const = default;
     };
     struct Film {
-        std::string there;          ///< where the others had it; ends with the item's name
+        std::string there;          ///< where somebody else had it, or only the item's name
         std::string hash, fullHash; ///< of the copy that was here
         std::string acceptedFor;    ///< see MediaCopy
         FileAge age;                ///< of the copy

@@ -2460,21 +2460,28 @@ TEST_F(FilmsOfYesterday, OfSomebodyElseAreNotReplacedByWhatLiesAtTheirPathHere)
     EXPECT_TRUE(opened.HasDifferingMedia()) << "the user is told";
 }
 
-/// A colleague has opened yesterday's session, and has never had the film before. Others may have a copy of
-/// it: what replaces that is not everybody's.
+/// A colleague has opened yesterday's session, who has never had the film before, or has a copy at home.
+/// Whoever brought the film yesterday may have had a copy, too: what replaces that is not everybody's.
 TEST_F(FilmsOfYesterday, AreToldToBeRenderedAgainByWhoeverHadThemWhereTheOthersLook)
 {
-    for (const bool isCopy : {false, true}) {
-        SCOPED_TRACE(isCopy);
+    struct Case {
+        bool isOwn, isSoughtElsewhere;
+    };
+    for (const auto& [isOwn, isSoughtElsewhere] : {Case{true, false}, {false, true}, {true, true}}) {
+        SCOPED_TRACE(std::to_string(isOwn) + std::to_string(isSoughtElsewhere));
+        const bool isCopy = isOwn && isSoughtElsewhere;
         const std::string path = Render("disk/comp.mov", "640 480 100");
         saved = {};
-        const std::string former = Save(path).hash;
+        MovieListEntry& item = Save(path);
+        const std::string former = item.hash;
+        item.addedLocally = isOwn;
+        item.remoteInfo.fullPathFileName = path;
         controller.GetLocator().GetSearch().filmsHere.Remember(saved.movies);
         Render("disk/comp.mov", "640 480 168");
         Say("NEW_MOVIES_V13;1;0/0/\"comp.mov\"/16#" + former);
         Say("PLAYLIST;1;0");
         Say("MOVIE_INFO_V21;0;640;480;100;1000;4000;25.0;9;-1;-1;\"\";\"\";\"" +
-            (isCopy ? "/Volumes/films/comp.mov" : path) + "\"");
+            (isSoughtElsewhere ? "/home/ben/comp.mov" : path) + "\"");
         ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path; }));
         EXPECT_EQ(Item(0).hash == ComputeFileFingerprint(path), !isCopy);
         EXPECT_EQ(Item(0).HasDifferingMedia(), isCopy);
