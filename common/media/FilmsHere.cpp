@@ -141,6 +141,8 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
                                                  const MovieListEntry& item)
 {
     const std::string& wanted = GetKnownPlace(item);
+    if (const auto there = films.find({content.hash, wanted}); there != films.end())
+        return there;
     const bool isVague = IsFingerprintVague(item) || HasPictureExtension(item.fileName);
     const auto countNames = [&](const Place& place, const Film& film) {
         return std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
@@ -149,10 +151,10 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
         constexpr int withTwoFolders = 3;
         const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
-        return place.path == wanted || isWhole || isNamed || countNames(place, film) >= withTwoFolders;
+        return isWhole || isNamed || countNames(place, film) >= withTwoFolders;
     };
     const auto rate = [&](const Place& place, const Film& film) {
-        return std::tuple(place.path == wanted, countNames(place, film), film.day);
+        return std::tuple(countNames(place, film), film.day);
     };
     auto best = films.end();
     for (auto each = films.lower_bound({content.hash, ""});
