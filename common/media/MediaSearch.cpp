@@ -1,6 +1,7 @@
 #include "common/media/MediaSearch.h"
 
 #include "common/foundations/AppPaths.h"
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/NumberedNames.h"
@@ -8,7 +9,6 @@
 #include "common/foundations/Text.h"
 #include "common/media/MediaFiles.h"
 #include "common/media/MediaOnDisk.h"
-#include "common/media/Namesakes.h"
 #include "common/media/SameMedia.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/IMediaProbe.h"
@@ -17,6 +17,7 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
+#include <cmath>
 #include <iterator>
 #include <tuple>
 #include <utility>
@@ -212,69 +213,81 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
     const FileTransferAccount& account = *item.transferAccount;
     const bool isFetched = account.hostsMedia && !account.url.IsEmpty();
     if (found.empty())
-        return isFetched ? std::nullopt : FindSmallerCopy(item, others);
+        return isFetched ? std::nullopt : FindSmallerCopy(item, CollectNamesakes(item, others));
     std::ranges::stable_sort(found, std::greater(), [&](const MovieListEntry& file) {
         return CountKnownNames(item, file.fullPathFileName);
     });
     return ChooseByWholeFile(std::move(found));
 }
 
-std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry& item,
-                                                           const std::vector<std::string>& paths) const
+Namesakes MediaSearch::CollectNamesakes(const MovieListEntry& item, std::vector<std::string> paths) const
 {
-    if (!Preferences::GetInstance()->UseFileNameForSearching)
+    std::erase_if(paths, [name = LocalFileName(item.fileName)](const std::string& path) {
+        return !IsSameName(name, GetFileNameFromPath(path));
+    });
+    if (paths.empty() || !Preferences::GetInstance()->UseFileNameForSearching)
         return {};
+    std::vector<MovieListEntry> items = state.playList.CollectItems([&](const MovieListEntry& other) {
+        return other.registrationSerial != item.registrationSerial &&
+               IsSameName(other.fileName, item.fileName);
+    });
+    items.push_back(item); // it may not have joined the session yet
+    return Namesakes(items, paths);
+}
+
+/// The length and the proportions of the picture, as far as the others have told them.
+static bool HasShapeOf(const MovieListEntry& item, const MovieListEntry& file)
+{
+    const RemoteMovieInfo& announced = item.remoteInfo;
+    if (announced.width <= 0 || announced.height <= 0 || announced.totalFrames <= 0)
+        return true;
+    // A smaller copy has whole pixels, and most encoders want even numbers.
+    const double scale = double(file.width) / announced.width, other = double(file.height) / announced.height;
+    const bool hasShape = std::abs(announced.height * scale - file.height) <= 1 ||
+                          std::abs(announced.width * other - file.width) <= 1;
+    return file.totalFrames == announced.totalFrames && hasShape;
+}
+
+std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry& item,
+                                                           const Namesakes& namesakes) const
+{
     using Rank = std::tuple<int, bool, double>; // of several deliveries the last one counts
-    std::vector<std::pair<Rank, MovieListEntry>> files;
-    for (const std::string& path : paths) {
-        MovieListEntry file;
-        file.fullPathFileName = path;
-        const bool isRefused = path == item.missingFilePath && !item.copy.hash.empty(); // by FindFormerFile
-        const int rate = isRefused ? -1 : RateCopy(item, file);
-        if (rate < 0)
-            continue;
+    std::vector<std::pair<Rank, std::string>> files;
+    for (const auto& [path, likeness] : namesakes.GetCopiesOf(item)) {
         const FileAge age = ReadUnlessSilent({path}, [path] { return GetFileAge(path); }).value_or(FileAge());
-        files.emplace_back(Rank(rate, GetFileNameFromPath(path) == item.fileName, age.written), file);
+        files.emplace_back(Rank(likeness, GetFileNameFromPath(path) == item.fileName, age.written), path);
     }
-    std::ranges::stable_sort(files, std::greater(), [](const auto& file) { return file.first; });
-    for (const auto& [rank, there] : files) {
-        if (IsCopyOfAnother(item, there))
-            continue;
-        const MediaContent content = ReadContent(there.fullPathFileName);
+    std::ranges::sort(files, std::greater());
+    for (const auto& [rank, path] : files) {
+        const bool isRefused = path == item.missingFilePath && !item.copy.hash.empty(); // by FindFormerFile
+        const MediaContent content = isRefused ? MediaContent() : ReadContent(path);
+        if (content.hash.empty() || content.hash == item.hash || state.playList.ContainsHash(content.hash))
+            continue; // it is no smaller copy, but a film of the session
         MovieListEntry file = item;
         // By its name and shape the former one passes for the new one.
         if (content.IsSameAs(item.copy))
             file.copy = {content, item.copy.acceptedFor};
         else
-            AcceptNamed(file, there.fullPathFileName, content);
-        const bool isOther = !content.hash.empty() && content.hash != item.hash; // else its content has told
-        if (isOther && Probe(file, there.fullPathFileName) && HasShapeOf(item, file) &&
-            !IsCopyOfAnother(item, file))
+            AcceptNamed(file, path, content);
+        if (Probe(file, path) && HasShapeOf(item, file))
             return file;
     }
     return {};
 }
 
-/// If as much speaks for another one, nobody knows whose it is.
-bool MediaSearch::IsCopyOfAnother(const MovieListEntry& item, const MovieListEntry& file) const
+std::vector<MovieIndex> MediaSearch::FindMistaken(const MovieListEntry& taken) const
 {
-    const int own = RateCopy(item, file);
-    const auto isOwner = [&](const MovieListEntry& other) {
-        const int rate = RateCopy(other, file);
-        return (rate > own || (rate == own && HasShapeOf(other, file))) && AreDifferentFilms(item, other);
-    };
-    return !state.playList.CollectItems(isOwner).empty();
-}
-
-std::vector<MovieListEntry> MediaSearch::CollectMistaken(const MovieListEntry& taken) const
-{
-    return state.playList.CollectItems([&](const MovieListEntry& other) {
-        if (other.fullPathFileName != taken.fullPathFileName || other.movieIndex == MovieIndex_Invalid ||
-            !other.HasAcceptedCopy())
-            return false;
-        const int rate = RateCopy(other, taken);
-        return rate >= 0 && rate < RateCopy(taken, taken) && AreDifferentFilms(other, taken);
+    const std::string& path = taken.fullPathFileName;
+    std::vector<MovieIndex> mistaken = state.playList.FindMovieIndexesByPath(path);
+    std::erase_if(mistaken, [&](MovieIndex movie) {
+        const MovieListEntry other = state.playList.GetEntry(movie);
+        if (movie == taken.movieIndex || other.fullPathFileName != path || !other.HasAcceptedCopy() ||
+            !IsSameName(LocalFileName(other.fileName), GetFileNameFromPath(path)))
+            return true;
+        const int shared = CountSharedFolders(other, path); // -1: the user has chosen it
+        return shared < 0 || (taken.HasAcceptedCopy() && shared >= CountSharedFolders(taken, path));
     });
+    return mistaken;
 }
 
 // -- At its place ------------------------------------------------------------------------------------------

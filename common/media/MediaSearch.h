@@ -3,6 +3,7 @@
 #include "common/foundations/Guarded.h"
 #include "common/media/FilmsHere.h"
 #include "common/media/FoldersHere.h"
+#include "common/media/Namesakes.h"
 #include "common/session/MovieListEntry.h"
 
 #include <map>
@@ -44,12 +45,14 @@ public:
     void SetComing(std::map<int, MovieListEntry> items) { *coming.Lock() = std::move(items); }
     void HasCome(int place) { coming->erase(place); }
 
-    /// For users who let smaller copies be found by their names, the item with one of these files. A copy of
-    /// another item is none of it: the folders tell, or nobody does, and the item stays missing.
+    /// For users who let smaller copies be found by their names: which of these files are copies of the item,
+    /// and which of others with its name.
+    Namesakes CollectNamesakes(const MovieListEntry& item, std::vector<std::string> paths) const;
+    /// The item with the last one of its copies.
     std::optional<MovieListEntry> FindSmallerCopy(const MovieListEntry& item,
-                                                  const std::vector<std::string>& paths) const;
+                                                  const Namesakes& namesakes) const;
     /// The items that had that one's file only for its name, before it came.
-    std::vector<MovieListEntry> CollectMistaken(const MovieListEntry& taken) const;
+    std::vector<MovieIndex> FindMistaken(const MovieListEntry& taken) const;
 
     /// Makes the item one with that file, if the file can be played.
     bool Probe(MovieListEntry& item, const std::string& path) const;
@@ -78,7 +81,6 @@ private:
                                            const std::set<std::string>& folders) const;
     /// Takes a file for the item's by its name and shape: as a proxy, unless it was that of a former film.
     void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content) const;
-    bool IsCopyOfAnother(const MovieListEntry& item, const MovieListEntry& file) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;
     bool IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const;
 

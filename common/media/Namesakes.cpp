@@ -1,98 +1,68 @@
 #include "common/media/Namesakes.h"
 
-#include "common/foundations/ComposeText.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
-#include "common/media/MediaFiles.h"
 #include "common/media/MediaOnDisk.h"
-#include "common/media/SameMedia.h"
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
-#include <string_view>
-#include <vector>
 
 namespace
 {
-
-/// "SH_0110", "sh110" and "Sh 110" are the same.
-struct Word {
-    std::string letters, number; ///< in capitals; without zeros before it
-    bool operator==(const Word&) const = default;
-};
-using Words = std::vector<Word>;
 
 bool IsDigit(char character)
 {
     return character >= '0' && character <= '9';
 }
 
-Words SplitIntoWords(const std::string& name)
-{
-    Words words;
-    char before = ' ';
-    for (const char each : FoldCase(name)) {
-        const bool isDigit = IsDigit(each),
-                   isLetter = (each >= 'A' && each <= 'Z') || static_cast<signed char>(each) < 0;
-        const bool wasLetter = before != ' ' && !IsDigit(before);
-        if (isDigit) {
-            if (words.empty() || (!IsDigit(before) && !words.back().number.empty()))
-                words.emplace_back();
-            std::string& number = words.back().number;
-            number = (number == "0" ? "" : number) + each;
-        } else if (isLetter) {
-            if (!wasLetter)
-                words.emplace_back();
-            words.back().letters += each;
-        }
-        before = isDigit || isLetter ? each : ' ';
-    }
-    return words;
-}
+struct Folder {
+    std::string name;
+    std::string series; ///< "SH0110" and "SH0120" are of one; empty if it has none
+    bool operator==(const Folder& other) const { return name == other.name; }
+};
+using Folders = std::vector<Folder>;
 
-/// "2026-12-31" and "dailies 20261231". A delivery may have another one than the originals.
-bool HasDate(const Words& folder)
+/// "4K", "1920x1080" and "261231" tell nothing of the film: a delivery may have others.
+std::string GetSeries(const std::string& name)
 {
     constexpr size_t shortestDate = 6;
-    const auto isBare = [](const Word& word) { return word.letters.empty(); };
-    return std::ranges::any_of(folder, [](const Word& word) { return word.number.size() >= shortestDate; }) ||
-           (folder.size() > 2 && std::all_of(folder.begin() + 1, folder.end(), isBare));
+    const size_t number = std::ranges::find_if(name, IsDigit) - name.begin(), count = name.size() - number;
+    const bool isSize = !std::all_of(name.begin() + number, name.end(), IsDigit);
+    const bool isDate = count >= shortestDate && name[number] == '2';
+    return count == 0 || isSize || isDate ? "" : name.substr(0, number) + std::string(count, '0');
 }
 
-/// Without those that name the disk, or whose it is, such as "/mnt/films" and "P:".
-std::vector<Words> SplitFolders(const std::string& path)
+/// What lies in "SQ010/SH_0110" is often delivered in "SQ010_SH0110".
+Folders SplitFolders(const std::string& path)
 {
-    constexpr std::string_view disks[] = {"home", "Users", "mnt", "media", "Volumes"};
-    std::vector<std::string> names = SplitStringOnAny(path, "/\\");
-    if (!names.empty())
-        names.pop_back();
-    const size_t own = !names.empty() && std::ranges::count(disks, names[0]) > 0 ? 2 : 1;
-    names.erase(names.begin(), names.begin() + std::min(own, names.size()));
-    std::vector<Words> folders;
-    for (const std::string& name : names) {
-        folders.push_back(SplitIntoWords(name));
-        if (HasDate(folders.back()))
-            folders.back() = {{name, ""}};
+    constexpr size_t namesOfDisk = 2; // "/mnt/films1" and "/home/artist1" tell nothing of the film
+    const std::vector<std::string> names = SplitStringOnAny(FoldCase(path), "/\\");
+    Folders folders;
+    for (size_t level = 0; level + 1 < names.size(); ++level) {
+        const size_t first = folders.size();
+        for (const std::string& word : SplitStringOnAny(names[level], " _-."))
+            if (IsDigit(word[0]) && folders.size() > first)
+                folders.back().name += word;
+            else
+                folders.push_back({word, ""});
+        for (size_t each = first; each < folders.size() && level >= namesOfDisk; ++each)
+            folders[each].series = GetSeries(folders[each].name);
     }
     return folders;
 }
 
-/// They differ in nothing but their numbers.
-bool AreOfOneSeries(const Words& one, const Words& other)
+int CountShared(const Folders& film, const Folders& copy)
 {
-    const auto isLike = [](const Word& word, const Word& otherWord) {
-        return word.letters == otherWord.letters && word.number.empty() == otherWord.number.empty();
+    const auto isIn = [](const Folders& folders) {
+        return [&folders](const Folder& each) { return std::ranges::count(folders, each) > 0; };
     };
-    return one != other && std::ranges::equal(one, other, isLike);
-}
-
-/// "110" may be short for "sh110".
-bool AreAlike(const Word& one, const Word& other)
-{
-    const bool isShort = !one.number.empty() && (one.letters.empty() || other.letters.empty());
-    return one.number == other.number && (isShort || one.letters == other.letters);
+    const auto isOther = [&](const Folder& folder) {
+        return !folder.series.empty() && !isIn(film)(folder) &&
+               std::ranges::any_of(film, [&](const Folder& each) {
+                   return each.series == folder.series && !isIn(copy)(each);
+               });
+    };
+    return std::ranges::any_of(copy, isOther) ? -1
+                                              : static_cast<int>(std::ranges::count_if(film, isIn(copy)));
 }
 
 /// Where the others have it, else where it is or was here.
@@ -102,51 +72,42 @@ const std::string& GetPlace(const MovieListEntry& item)
     return known.empty() ? item.fullPathFileName : known;
 }
 
+struct Film {
+    Folders folders;
+    std::vector<int> serials; ///< of the items that show it
+};
+
 } // namespace
 
-std::optional<int> CountLikeWords(const std::string& there, const std::string& path)
+Namesakes::Namesakes(const std::vector<MovieListEntry>& items, const std::vector<std::string>& paths)
 {
-    const std::vector<Words> folders = SplitFolders(there);
-    int count = 0;
-    for (const Words& folder : SplitFolders(path)) {
-        const auto isOther = [&](const Words& each) { return AreOfOneSeries(each, folder); };
-        if (std::ranges::count(folders, folder) == 0 && std::ranges::any_of(folders, isOther))
-            return {};
-        count += std::ranges::count_if(folder, [&](const Word& word) {
-            return std::ranges::any_of(folders, [&](const Words& words) {
-                return std::ranges::any_of(words, [&](const Word& each) { return AreAlike(word, each); });
-            });
-        });
+    std::map<std::string, Film> films;
+    for (const MovieListEntry& item : items) {
+        const std::string& place = GetPlace(item);
+        Film& film = films[place.empty() ? std::to_string(item.registrationSerial) : place];
+        film.folders = SplitFolders(place);
+        film.serials.push_back(item.registrationSerial);
     }
-    return count;
+    for (const std::string& path : paths) {
+        const Folders folders = SplitFolders(path);
+        std::map<int, std::vector<const Film*>> fitting; // by their likeness
+        for (const auto& [place, film] : films)
+            fitting[CountShared(film.folders, folders)].push_back(&film);
+        const auto best = fitting.rbegin();
+        if (best == fitting.rend() || best->first < 0 || best->second.size() > 1)
+            continue;
+        for (const int serial : best->second.front()->serials)
+            copies[serial].push_back({path, best->first});
+    }
 }
 
-int RateCopy(const MovieListEntry& item, const MovieListEntry& file)
+std::vector<Namesakes::Copy> Namesakes::GetCopiesOf(const MovieListEntry& item) const
 {
-    const std::string &path = file.fullPathFileName, &place = GetPlace(item);
-    if (file.copy.IsSameAs(item.GetContent()))
-        return std::numeric_limits<int>::max();
-    const bool isNamed = IsSameName(LocalFileName(item.fileName), GetFileNameFromPath(path)) || path == place;
-    return isNamed ? CountLikeWords(place, path).value_or(-1) : -1;
+    const auto found = copies.find(item.registrationSerial);
+    return found == copies.end() ? std::vector<Copy>() : found->second;
 }
 
-bool HasShapeOf(const MovieListEntry& item, const MovieListEntry& file)
+int CountSharedFolders(const MovieListEntry& item, const std::string& copy)
 {
-    const RemoteMovieInfo& announced = item.remoteInfo;
-    if (announced.width <= 0 || announced.height <= 0 || announced.totalFrames <= 0)
-        return true;
-    // A smaller copy has whole pixels, and most encoders want even numbers.
-    const double scale = double(file.width) / announced.width, other = double(file.height) / announced.height;
-    const bool hasShape = std::abs(announced.height * scale - file.height) <= 1 ||
-                          std::abs(announced.width * other - file.width) <= 1;
-    return file.totalFrames == announced.totalFrames && hasShape;
-}
-
-bool AreDifferentFilms(const MovieListEntry& one, const MovieListEntry& other)
-{
-    const std::string& place = GetPlace(one);
-    const bool isKnownByContent = !HasPictureExtension(one.fileName) && !IsFingerprintVague(one);
-    return one.registrationSerial != other.registrationSerial &&
-           (place.empty() || place != GetPlace(other)) &&
-           !(isKnownByContent && one.GetContent().IsSameAs(other.GetContent()));
+    return CountShared(SplitFolders(GetPlace(item)), SplitFolders(copy));
 }

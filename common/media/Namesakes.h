@@ -1,22 +1,32 @@
-// Smaller copies of films, which only their names and lengths tell. But films often have one name in a folder
-// for each shot or version, "sh110/comp.mov" and "sh120/comp.mov", and nobody would notice that somebody
-// looks at another one than everybody else. So the folders have to fit, too. Any thread.
 #pragma once
 
-#include <optional>
+#include <map>
 #include <string>
+#include <vector>
 
 struct MovieListEntry;
 
-/// How many words of its folders a file has in common with one elsewhere. The copies may lie in other
-/// folders, on more or fewer levels. Nothing when these name another shot or version, as "SH_0120" does for
-/// "SH_0110".
-std::optional<int> CountLikeWords(const std::string& there, const std::string& path);
+/// Items with one file name, and the smaller copies of them on this computer. Only their folders tell these
+/// apart: films often have one name in a folder for each shot or version, "sh110/comp.mov" and
+/// "sh120/comp.mov". Nobody would notice that somebody looks at another one than everybody else, so a copy
+/// that fits several films equally well belongs to none. Nothing but names is looked at. Any thread.
+class Namesakes
+{
+public:
+    struct Copy {
+        std::string path;
+        int likeness; ///< how well its folders fit, see CountSharedFolders
+    };
 
-/// How much speaks for a file being a copy of the item's film; -1: it is none. `file`: any item that has it.
-int RateCopy(const MovieListEntry& item, const MovieListEntry& file);
-/// The length and the proportions of the picture, as far as the others have told them.
-bool HasShapeOf(const MovieListEntry& item, const MovieListEntry& file);
+    Namesakes() = default;
+    Namesakes(const std::vector<MovieListEntry>& items, const std::vector<std::string>& paths);
 
-/// They are different films, so a copy belongs to the one for which more speaks.
-bool AreDifferentFilms(const MovieListEntry& one, const MovieListEntry& other);
+    std::vector<Copy> GetCopiesOf(const MovieListEntry& item) const;
+
+private:
+    std::map<int, std::vector<Copy>> copies; ///< by the items' serials
+};
+
+/// How many names of folders, or parts of them, a copy has in common with the item's film, on whatever level.
+/// -1 when they name another shot or version of it.
+int CountSharedFolders(const MovieListEntry& item, const std::string& copy);

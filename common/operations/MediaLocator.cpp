@@ -29,6 +29,7 @@
 #include <algorithm>
 #include <filesystem>
 #include <iterator>
+#include <map>
 #include <utility>
 
 MediaLocator::MediaLocator(SessionController& controller)
@@ -300,13 +301,17 @@ std::vector<std::string> MediaLocator::OfferSmallerCopies(const std::vector<std:
                                                           const std::function<bool()>& isStopped)
 {
     std::vector<std::string> located;
+    std::map<std::string, Namesakes> namesakes;
     for (const MovieIndex movie : controller.GetState()->playList.GetPlayList()) {
         const std::optional<MovieListEntry> item = FindItem(movie);
         const bool isSought = !isStopped() && item && item->fullPathFileName.empty() && item->searchForFile &&
                               (!item->hash.empty() || item->adoptFileHash);
         if (!isSought)
             continue;
-        const std::optional<MovieListEntry> found = search.FindSmallerCopy(*item, paths);
+        const auto [known, isFirst] = namesakes.try_emplace(item->fileName);
+        if (isFirst)
+            known->second = search.CollectNamesakes(*item, paths);
+        const std::optional<MovieListEntry> found = search.FindSmallerCopy(*item, known->second);
         if (found && TakeFile(*found))
             located.push_back(item->fileName);
     }
@@ -382,6 +387,20 @@ static bool IsStillWanted(const MovieListEntry& item, const MovieListEntry& foun
            (now.hash.empty() || now.IsSameAs(found.GetContent()) || now.IsSameAs(found.copy));
 }
 
+/// Those that had its file for their name are missing again.
+void MediaLocator::ForgetMistaken(const MovieListEntry& taken)
+{
+    SessionState& state = *controller.GetState();
+    const auto forget = [](MovieListEntry& item) {
+        item.fullPathFileName.clear();
+        item.copy = {};
+    };
+    for (const MovieIndex movie : search.FindMistaken(taken)) {
+        state.playList.ChangeEntry(movie, forget, EntryChange::Look);
+        TellWhetherHere(controller, movie);
+    }
+}
+
 /// `replaced` gets the item as it was if this is a new rendering for everybody.
 bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced)
 {
@@ -404,14 +423,7 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
     if (!isNew)
         return isTaken;
     TellWhetherHere(controller, movie);
-    for (const MovieListEntry& mistaken : search.CollectMistaken(item)) {
-        const auto forget = [](MovieListEntry& stored) {
-            stored.fullPathFileName.clear();
-            stored.copy = {};
-        };
-        state.playList.ChangeEntry(mistaken.movieIndex, forget, EntryChange::Look);
-        TellWhetherHere(controller, mistaken.movieIndex);
-    }
+    ForgetMistaken(item);
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
     const bool hasNewHash = former.hash.empty() && !item.hash.empty();

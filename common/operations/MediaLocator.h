@@ -93,6 +93,7 @@ public:
 
 private:
     bool Take(const MovieListEntry& found, std::vector<MovieListEntry>& replaced);
+    void ForgetMistaken(const MovieListEntry& taken);
     void TakeCompared(const MovieListEntry& found);
     std::optional<MovieListEntry> AskForFile(const MovieListEntry& item);
     std::optional<MovieListEntry> AskAboutContent(const MovieListEntry& item, const MovieListEntry& chosen);

@@ -62,17 +62,15 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         return true;
     };
     MediaLocator& locator = controller.GetLocator();
-    std::vector<std::string> named;
+    std::vector<std::string> visited;
     const auto tell = [&](const std::vector<std::string>& located) {
         for (const std::string& name : located)
             statusText.SetStatusText("Located " + name + ".");
     };
     walk.visitFile = [&](const std::string& path) {
-        const bool isNamed = HasMediaExtension(path) && locator.IsNamedLikeMissing(path);
-        if (!HasMediaExtension(path) || (HasPictureExtension(path) && !isNamed))
+        if (!HasMediaExtension(path) || (HasPictureExtension(path) && !locator.IsNamedLikeMissing(path)))
             return; // a folder can hold very many pictures
-        if (isNamed)
-            named.push_back(path);
+        visited.push_back(path);
         const std::optional<std::string> fingerprint = ReadUnlessSilent(
             {path}, [path] { return IsReadable(path) ? ComputeFileFingerprint(path) : ""; }, walk.isStopped);
         tell(locator.OfferFile(path, fingerprint.value_or("")));
@@ -80,7 +78,7 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
     locator.NoticeLostFiles(isStopped);
     const std::vector<MovieIndex> missing = CollectMissingMovies(State().playList);
     walk.Run({folder});
-    tell(locator.OfferSmallerCopies(named, isStopped));
+    tell(locator.OfferSmallerCopies(visited, isStopped));
     stopLocating = false;
     statusText.SetStatusText("", {}, true);
     // Once one is found, the locator looks for those beside it, too, and may be faster.

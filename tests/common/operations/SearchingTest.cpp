@@ -251,37 +251,33 @@ TEST_F(Searching, GivesEachItemTheSmallerCopyWhoseFoldersFit)
         {"one has none",
          {{"sh110", whole + "1", "sh110"}, {"sh120", whole + "2", "sh120"}, {"sh130", whole + "3", ""}},
          {{"sh110", small + "1"}, {"sh120", small + "2"}}},
-        {"folders are written otherwise, on other levels",
-         {{"sh110/v3", whole + "1", "SH_0110 proxy/h264"}, {"sh120/v3", whole + "2", "SH_0120 proxy/h264"}},
-         {{"SH_0110 proxy/h264", small + "1"}, {"SH_0120 proxy/h264", small + "2"}}},
-        {"the only copy is that of another shot", {{"sh150", whole, ""}}, {{"sh110", small}}},
+        {"a delivery has other levels",
+         {{"SQ010/SH_0110/v003", whole + "1", "SQ010_SH0110"},
+          {"SQ010/SH_0120/v003", whole + "2", ""},
+          {"SQ020/SH_0110/v003", whole + "3", "SQ020_SH0110"}},
+         {{"SQ010_SH0110", small + "1"}, {"SQ020_SH0110", small + "3"}}},
+        {"folders are called by their numbers",
+         {{"110/v2", whole + "1", "26-12-31/110/v2"}, {"120/v2", whole + "2", ""}},
+         {{"26-12-31/110/v2", small}}},
+        {"the only copy is that of another shot", {{"SQ010/SH0150", whole, ""}}, {{"SQ010_SH0110", small}}},
         {"or of another version", {{"sh110/v003", whole, ""}}, {{"sh110/v002", small}}},
-        {"a delivery has its own date",
-         {{"dailies 2026-12-30", whole, "dailies 2026-12-31"}},
-         {{"dailies 2026-12-31", small}}},
+        {"a delivery has numbers of its own",
+         {{"20261230/4k/reel_01/v003", whole, "client 2026-12-31/2k/part_02/v001/v003"}},
+         {{"client 2026-12-31/2k/part_02/v001/v003", small}}},
         {"a date tells the day",
          {{"20261230", whole + "1", ""}, {"20261231", whole + "2", "20261231"}},
          {{"20261231", small}}},
-        {"folders are called by their numbers, and copied twice",
-         {{"sh110", whole + "1", "110 (2)"}, {"sh120", whole + "2", ""}},
-         {{"110 (2)", small}}},
         {"folders without numbers",
          {{"hall", whole + "1", ""}, {"kitchen", whole + "2", "kitchen"}},
          {{"kitchen", small}}},
         {"the folder tells nothing of the only one", {{"reel", whole, "mail"}}, {{"mail", small}}},
         {"nor of two", {{"latest", whole + "1", ""}, {"v002", whole + "2", ""}}, {{"mail", small}}},
-        {"but their lengths do",
-         {{"latest", whole + "1", "mail"}, {"v002", "1920 1080 99 2", ""}},
-         {{"mail", small}}},
         {"the film itself comes first",
          {{"sh110", whole + "1", "mail"}, {"sh120", whole + "2", ""}},
          {{"sh110", small}, {"mail", whole + "1"}}},
         {"it is the other film itself",
          {{"latest", whole + "1", "v002"}, {"v002", whole + "2", ""}},
          {{"v002", whole + "1"}}},
-        {"both are the same film",
-         {{"sh110", whole, "sh110"}, {"final", whole, "sh110"}},
-         {{"sh110", small}}},
     };
     Preferences::GetInstance()->UseFileNameForSearching = true;
     for (const auto& [name, films, files] : cases)
@@ -308,7 +304,7 @@ TEST_F(Searching, GivesEachItemTheSmallerCopyWhoseFoldersFit)
                     item.remoteInfo.fullPathFileName = "/mnt/films/shots/" + films[film].folder + "/comp.mov";
                     item.remoteInfo.width = 1920;
                     item.remoteInfo.height = 1080;
-                    item.remoteInfo.totalFrames = films[film].content.starts_with(whole) ? 100 : 99;
+                    item.remoteInfo.totalFrames = 100;
                 }
                 if (isFolderShown)
                     Search();
