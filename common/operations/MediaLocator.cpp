@@ -387,7 +387,7 @@ static bool IsStillWanted(const MovieListEntry& item, const MovieListEntry& foun
            (now.hash.empty() || now.IsSameAs(found.GetContent()) || now.IsSameAs(found.copy));
 }
 
-/// Those that had its file for their name are missing again.
+/// Those that had its file for their name are missing again, also on the screen.
 void MediaLocator::ForgetMistaken(const MovieListEntry& taken)
 {
     SessionState& state = *controller.GetState();
@@ -398,6 +398,8 @@ void MediaLocator::ForgetMistaken(const MovieListEntry& taken)
     for (const MovieIndex movie : search.FindMistaken(taken)) {
         state.playList.ChangeEntry(movie, forget, EntryChange::Look);
         TellWhetherHere(controller, movie);
+        if (movie == state.currentMovieIndex)
+            controller.GetOperations().RefreshAnnotationViews();
     }
 }
 

@@ -331,10 +331,13 @@ TEST_F(Searching, ASmallerCopyGoesToTheItemThatItFitsBetterOnceThatIsThere)
     bring(0, "hall");
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(0).fullPathFileName, path);
+    operations.SelectMovie(0);
+    ASSERT_EQ(view.media, path);
     bring(1, "kitchen");
     EXPECT_EQ(Search(), "Located one media file.");
     EXPECT_EQ(Item(1).fullPathFileName, path);
     EXPECT_EQ(Item(0).fullPathFileName, "");
+    EXPECT_EQ(view.media, "") << "nobody looks at it under the wrong name";
     EXPECT_THAT(Sent(), testing::Contains("MOVIE_UNLOCATED;0"));
     EXPECT_EQ(Search(), "Located 0 media files.");
 }
