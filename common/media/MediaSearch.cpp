@@ -258,6 +258,7 @@ std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry&
         files.emplace_back(Rank(likeness, GetFileNameFromPath(path) == item.fileName, age.written), path);
     }
     std::ranges::sort(files, std::greater());
+    std::optional<MovieListEntry> former; // better than none, and told
     for (const auto& [rank, path] : files) {
         const bool isRefused = path == item.missingFilePath && !item.copy.hash.empty(); // by FindFormerFile
         const MediaContent content = isRefused ? MediaContent() : ReadContent(path);
@@ -269,10 +270,14 @@ std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry&
             file.copy = {content, item.copy.acceptedFor};
         else
             AcceptNamed(file, path, content);
-        if (Probe(file, path) && HasShapeOf(item, file))
+        if (!Probe(file, path) || !HasShapeOf(item, file))
+            continue;
+        if (file.HasAcceptedCopy())
             return file;
+        if (!former)
+            former = std::move(file);
     }
-    return {};
+    return former;
 }
 
 std::vector<MovieIndex> MediaSearch::FindMistaken(const MovieListEntry& taken) const

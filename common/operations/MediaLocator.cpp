@@ -303,16 +303,18 @@ std::vector<std::string> MediaLocator::OfferSmallerCopies(const std::vector<std:
     std::vector<std::string> located;
     std::map<std::string, Namesakes> namesakes;
     for (const MovieIndex movie : controller.GetState()->playList.GetPlayList()) {
-        const std::optional<MovieListEntry> item = FindItem(movie);
-        const bool isSought = !isStopped() && item && item->fullPathFileName.empty() && item->searchForFile &&
+        std::optional<MovieListEntry> item = FindItem(movie);
+        const bool isSought = !isStopped() && item && item->LacksMedia() && item->searchForFile &&
                               (!item->hash.empty() || item->adoptFileHash);
         if (!isSought)
             continue;
         const auto [known, isFirst] = namesakes.try_emplace(item->fileName);
         if (isFirst)
             known->second = search.CollectNamesakes(*item, paths);
+        const bool hasFormer = !item->fullPathFileName.empty();
+        item->LoseFile();
         const std::optional<MovieListEntry> found = search.FindSmallerCopy(*item, known->second);
-        if (found && TakeFile(*found))
+        if (found && (found->HasAcceptedCopy() || !hasFormer) && TakeFile(*found))
             located.push_back(item->fileName);
     }
     return located;

@@ -342,6 +342,24 @@ TEST_F(Searching, ASmallerCopyGoesToTheItemThatItFitsBetterOnceThatIsThere)
     EXPECT_EQ(Search(), "Located 0 media files.");
 }
 
+/// There may be hundreds, and nobody wants to locate each.
+TEST_F(Searching, TheNextDeliveryTakesThePlaceOfSmallerCopiesOfFormerFilms)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    Item(0).remoteInfo.fullPathFileName = "/mnt/films/a.mov";
+    home.Put("media/1/a.mov", "960 540 100 former");
+    EXPECT_EQ(Search(), "Located one media file.");
+    Say("MOVIE_HASH;0;16#" + std::string(40, '1') + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+    home.Put("media/copied/a.mov", "960 540 100 former");
+    EXPECT_EQ(Search(), "Located 0 media files.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/1/a.mov");
+    home.Put("media/2/a.mov", "960 540 100 new");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, home / "media/2/a.mov");
+    EXPECT_FALSE(Item(0).LacksMedia());
+}
+
 TEST_F(Searching, AsksHow)
 {
     operations.LocateMissingMedia();
