@@ -289,8 +289,8 @@ std::vector<MovieIndex> MediaSearch::FindMistaken(const MovieListEntry& taken) c
         if (movie == taken.movieIndex || other.fullPathFileName != path || !other.HasAcceptedCopy() ||
             !IsSameName(LocalFileName(other.fileName), GetFileNameFromPath(path)))
             return true;
-        const int shared = CountSharedFolders(other, path); // -1: the user has chosen it
-        return shared < 0 || (taken.HasAcceptedCopy() && shared >= CountSharedFolders(taken, path));
+        const int shared = CountSharedNames(other, path); // -1: the user has chosen it
+        return shared < 0 || (taken.HasAcceptedCopy() && shared >= CountSharedNames(taken, path));
     });
     return mistaken;
 }

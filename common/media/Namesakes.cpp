@@ -5,6 +5,7 @@
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
+#include <span>
 
 namespace
 {
@@ -14,12 +15,12 @@ bool IsDigit(char character)
     return character >= '0' && character <= '9';
 }
 
-struct Folder {
-    std::string name;
+struct Name {
+    std::string text;
     std::string series; ///< "SH0110" and "SH0120" are of one; empty if it has none
-    bool operator==(const Folder& other) const { return name == other.name; }
+    bool operator==(const Name& other) const { return text == other.text; }
 };
-using Folders = std::vector<Folder>;
+using Names = std::vector<Name>;
 
 /// "4K", "1920x1080" and "261231" tell nothing of the film: a delivery may have others.
 std::string GetSeries(const std::string& name)
@@ -31,35 +32,36 @@ std::string GetSeries(const std::string& name)
     return count == 0 || isSize || isDate ? "" : name.substr(0, number) + std::string(count, '0');
 }
 
-/// What lies in "SQ010/SH_0110" is often delivered in "SQ010_SH0110".
-Folders SplitFolders(const std::string& path)
+/// What lies in "SQ010/SH_0110" is often delivered in "SQ010_SH0110". The name of the file counts, too: if it
+/// tells the version, the folder need not.
+Names SplitPath(const std::string& path)
 {
     constexpr size_t namesOfDisk = 2; // "/mnt/films1" and "/home/artist1" tell nothing of the film
-    const std::vector<std::string> names = SplitStringOnAny(FoldCase(path), "/\\");
-    Folders folders;
-    for (size_t level = 0; level + 1 < names.size(); ++level) {
-        const size_t first = folders.size();
-        for (const std::string& word : SplitStringOnAny(names[level], " _-."))
-            if (IsDigit(word[0]) && folders.size() > first)
-                folders.back().name += word;
+    Names names;
+    size_t level = 0;
+    for (const std::string& folder : SplitStringOnAny(FoldCase(path), "/\\")) {
+        const size_t first = names.size();
+        for (const std::string& word : SplitStringOnAny(folder, " _-."))
+            if (IsDigit(word[0]) && names.size() > first)
+                names.back().text += word;
             else
-                folders.push_back({word, ""});
-        for (size_t each = first; each < folders.size() && level >= namesOfDisk; ++each)
-            folders[each].series = GetSeries(folders[each].name);
+                names.push_back({word, ""});
+        if (++level > namesOfDisk)
+            for (Name& name : std::span(names).subspan(first))
+                name.series = GetSeries(name.text);
     }
-    return folders;
+    return names;
 }
 
-int CountShared(const Folders& film, const Folders& copy)
+int CountShared(const Names& film, const Names& copy)
 {
-    const auto isIn = [](const Folders& folders) {
-        return [&folders](const Folder& each) { return std::ranges::count(folders, each) > 0; };
+    const auto isIn = [](const Names& names) {
+        return [&names](const Name& each) { return std::ranges::count(names, each) > 0; };
     };
-    const auto isOther = [&](const Folder& folder) {
-        return !folder.series.empty() && !isIn(film)(folder) &&
-               std::ranges::any_of(film, [&](const Folder& each) {
-                   return each.series == folder.series && !isIn(copy)(each);
-               });
+    const auto isOther = [&](const Name& name) {
+        return !name.series.empty() && !isIn(film)(name) && std::ranges::any_of(film, [&](const Name& each) {
+            return each.series == name.series && !isIn(copy)(each);
+        });
     };
     return std::ranges::any_of(copy, isOther) ? -1
                                               : static_cast<int>(std::ranges::count_if(film, isIn(copy)));
@@ -73,7 +75,7 @@ const std::string& GetPlace(const MovieListEntry& item)
 }
 
 struct Film {
-    Folders folders;
+    Names names;
     std::vector<int> serials; ///< of the items that show it
 };
 
@@ -85,14 +87,14 @@ Namesakes::Namesakes(const std::vector<MovieListEntry>& items, const std::vector
     for (const MovieListEntry& item : items) {
         const std::string& place = GetPlace(item);
         Film& film = films[place.empty() ? std::to_string(item.registrationSerial) : place];
-        film.folders = SplitFolders(place);
+        film.names = SplitPath(place);
         film.serials.push_back(item.registrationSerial);
     }
     for (const std::string& path : paths) {
-        const Folders folders = SplitFolders(path);
+        const Names names = SplitPath(path);
         std::map<int, std::vector<const Film*>> fitting; // by their likeness
         for (const auto& [place, film] : films)
-            fitting[CountShared(film.folders, folders)].push_back(&film);
+            fitting[CountShared(film.names, names)].push_back(&film);
         const auto best = fitting.rbegin();
         if (best == fitting.rend() || best->first < 0 || best->second.size() > 1)
             continue;
@@ -107,7 +109,7 @@ std::vector<Namesakes::Copy> Namesakes::GetCopiesOf(const MovieListEntry& item) 
     return found == copies.end() ? std::vector<Copy>() : found->second;
 }
 
-int CountSharedFolders(const MovieListEntry& item, const std::string& copy)
+int CountSharedNames(const MovieListEntry& item, const std::string& copy)
 {
-    return CountShared(SplitFolders(GetPlace(item)), SplitFolders(copy));
+    return CountShared(SplitPath(GetPlace(item)), SplitPath(copy));
 }

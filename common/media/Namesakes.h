@@ -15,7 +15,7 @@ class Namesakes
 public:
     struct Copy {
         std::string path;
-        int likeness; ///< how well its folders fit, see CountSharedFolders
+        int likeness; ///< how well its folders fit, see CountSharedNames
     };
 
     Namesakes() = default;
@@ -27,6 +27,6 @@ private:
     std::map<int, std::vector<Copy>> copies; ///< by the items' serials
 };
 
-/// How many names of folders, or parts of them, a copy has in common with the item's film, on whatever level.
-/// -1 when they name another shot or version of it.
-int CountSharedFolders(const MovieListEntry& item, const std::string& copy);
+/// How many names in its path, or parts of them, a copy has in common with the item's film, on whatever
+/// level. -1 when they are those of another shot or version.
+int CountSharedNames(const MovieListEntry& item, const std::string& copy);

@@ -319,6 +319,17 @@ TEST_F(Searching, GivesEachItemTheSmallerCopyWhoseFoldersFit)
             }
 }
 
+/// The version in the name of the folder is that of the delivery.
+TEST_F(Searching, ASmallerCopyWhoseOwnNameTellsTheVersionMayLieAnywhere)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    Item(0).fileName = "110_v003.mov";
+    Item(0).remoteInfo.fullPathFileName = "/mnt/films/shots/110/v003/110_v003.mov";
+    const std::string path = home.Put("media/review_v012/part 456/110_v003.mov", "960 540 100");
+    EXPECT_EQ(Search(), "Located one media file.");
+    EXPECT_EQ(Item(0).fullPathFileName, path);
+}
+
 /// Until then nothing spoke against it.
 TEST_F(Searching, ASmallerCopyGoesToTheItemThatItFitsBetterOnceThatIsThere)
 {
