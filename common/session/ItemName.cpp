@@ -55,3 +55,9 @@ std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieLi
         name = folders.back();
     return name.empty() ? "" : " (" + name + ")";
 }
+
+std::string GetNameToTellApart(const OrderedMovieList& playList, MovieIndex movie)
+{
+    const LockedEntry item = playList.GetLockedEntry(movie);
+    return item ? item->GetDisplayName() + GetFolderToTellApart(playList, *item) : "";
+}

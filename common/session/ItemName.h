@@ -1,5 +1,7 @@
 #pragma once
 
+#include "common/annotations/MovieIndex.h"
+
 #include <string>
 #include <string_view>
 
@@ -14,3 +16,6 @@ std::string ToItemName(std::string_view text);
 /// several to tell apart what a camera numbers anew each day: " (Day1/Drone)". In one folder it is the name
 /// of the file here, such as " (clip (1).mov)" after a second download. Else nothing.
 std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieListEntry& item);
+
+/// What users read for an item: its name, with that folder. Nothing when the item is gone.
+std::string GetNameToTellApart(const OrderedMovieList& playList, MovieIndex movie);

@@ -6,6 +6,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/media/MediaFramePlayback.h"
 #include "widgets/media/MediaHolder.h"
@@ -255,11 +256,11 @@ static void ReadItem(SessionController& controller, OverlayLook& look)
 {
     SessionState& state = *controller.GetState();
     const MovieIndex movie = state.currentMovieIndex;
+    look.title = ShortenOverlayTitle(GetNameToTellApart(state.playList, movie));
     {
         const LockedEntry entry = state.playList.GetLockedEntry(movie);
         if (!entry)
             return;
-        look.title = ShortenOverlayTitle(entry->GetDisplayName());
         look.rangeStart = entry->inFrame;
         look.rangeEnd = entry->outFrame;
         look.rangeEnabled = entry->playOnlyRange;

@@ -48,10 +48,10 @@ public:
 
     wxString GetValue(int row, int column) override
     {
-        const LockedEntry item = frame.GetSessionState()->playList.GetLockedEntry(rows[row]);
+        const OrderedMovieList& playList = frame.GetSessionState()->playList;
         if (column == Movie)
-            return ToWx(item->GetDisplayName() +
-                        GetFolderToTellApart(frame.GetSessionState()->playList, *item));
+            return ToWx(GetNameToTellApart(playList, rows[row]));
+        const LockedEntry item = playList.GetLockedEntry(rows[row]);
         const int number = column == Frames     ? GetFrameCount(*item)
                            : column == InHandle ? item->inHandle
                                                 : item->outHandle;

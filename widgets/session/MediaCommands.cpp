@@ -5,6 +5,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/FolderChooser.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
@@ -174,7 +175,7 @@ void AppendEach(wxMenu& menu, SessionState& state, const Movies& movies, const s
     for (const MovieIndex movie : movies) {
         if (!state.playList.IsMovieIndexValid(movie))
             continue; // gone since the menu was opened
-        const std::string name = state.playList.GetLockedEntry(movie)->GetDisplayName();
+        const std::string name = GetNameToTellApart(state.playList, movie);
         choices.push_back({movie, group});
         menu.AppendCheckItem(static_cast<int>(choices.size()), wxControl::EscapeMnemonics(ToWx(name)))
             ->Check(movie == state.currentMovieIndex);
@@ -197,7 +198,7 @@ void AppendMovies(wxMenu& menu, SessionState& state, const Movies& movies, const
         if (current >= first && current < end) {
             AppendEach(menu, state, part, group, choices);
         } else {
-            const std::string name = state.playList.GetLockedEntry(*first)->GetDisplayName();
+            const std::string name = GetNameToTellApart(state.playList, *first);
             const std::string label = FormatText("%td \u2013 %td: %s ...", first - movies.begin() + 1,
                                                  end - movies.begin(), name.c_str());
             LateMenu::Append(menu, ToWx(label), [&state, part, group, &choices](wxMenu& opened) {

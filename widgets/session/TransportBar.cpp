@@ -4,6 +4,7 @@
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/ItemName.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/BitmapButton.h"
 #include "widgets/controls/ClickableStaticText.h"
@@ -243,7 +244,7 @@ void TransportBar::UpdateControls()
     EnableCommandControls();
     SessionState& state = *frame.GetSessionState();
     const MovieIndex movie = state.currentMovieIndex;
-    media->SetText(frame.HasCurrentMovie() ? ToWx(state.playList.GetEntry(movie).GetDisplayName())
+    media->SetText(frame.HasCurrentMovie() ? ToWx(GetNameToTellApart(state.playList, movie))
                                            : Translated("No files loaded."));
     const bool hasSound = frame.HasCurrentMovie() && frame.GetMovieWindow().GetMediaHolder().HasAudio() &&
                           frame.GetFrameCount() > 1;

@@ -605,6 +605,19 @@ TEST_F(SideList, TheWindowsOfThePlaylistHearOfTheChosenGroup)
     EXPECT_EQ(panel.group, "assets");
 }
 
+/// Films often have one name in a folder for each shot.
+TEST_F(SessionWindow, TheMenuOfTheMediaTellsFilmsOfOneNameApart)
+{
+    SessionState& state = *controller->GetState();
+    state.playList.AddRemoteMovies({{-1, "comp.mov", "a", 0}, {-1, "comp.mov", "b", 1}});
+    state.playList.SetPlayList({0, 1});
+    StoredItem(state.playList, 0).missingFilePath = "/shots/sh110/comp.mov";
+    StoredItem(state.playList, 1).missingFilePath = "/shots/sh120/comp.mov";
+    const InPopupMenu menu({"comp.mov (sh120)"});
+    frame->RunCommand(Command_ChooseMedia);
+    EXPECT_EQ(state.currentMovieIndex, 1);
+}
+
 /// The toolkit would need seconds for a menu of them all.
 TEST_F(SessionWindow, TheMenuOfVeryManyItemsHasThemInHundreds)
 {
