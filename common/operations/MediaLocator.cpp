@@ -352,13 +352,15 @@ static std::vector<std::string> GetDisk(const std::string& path)
     return names;
 }
 
-/// The file has another place on the disk where everybody looks for it. One on another disk may be this
-/// user's copy, while the others still have theirs.
+/// The file has another place on the disk where everybody looked for it. One on another disk may be this
+/// user's copy, while the others still have theirs. As long as the film of whoever has brought it was
+/// missing, a colleague may have told the place of such a copy.
 static bool WasMoved(const MovieListEntry& former, const MovieListEntry& item)
 {
     const std::string &told = former.remoteInfo.fullPathFileName, &path = item.fullPathFileName;
-    return !told.empty() && told == former.GetLastPath() && told != path && GetDisk(told) == GetDisk(path) &&
-           item.HasSharedMedia();
+    const std::string& before = former.GetLastPath();
+    const bool wasTold = !told.empty() && (told == before || item.addedLocally);
+    return wasTold && told != path && GetDisk(before) == GetDisk(path) && item.HasSharedMedia();
 }
 
 bool MediaLocator::TakeFiles(const std::vector<MovieListEntry>& found)

@@ -990,7 +990,16 @@ TEST_F(Locating, TheOthersHearWhereAFileWasMoved)
         EXPECT_EQ(testing::Value(Sent(), testing::Contains(getLine(now))), isTold)
             << before << " " << content;
     }
-    home.Put("shots/approved/renamed", clip);
+    for (const bool hasBroughtIt : {false, true}) { // a guest has told meanwhile where their own copy is
+        SetContent(0, clip);
+        Say(getLine("/home of a guest/a"));
+        Item(0).missingFilePath = home / "shots/v1/a";
+        Item(0).fullPathFileName.clear();
+        Item(0).addedLocally = hasBroughtIt;
+        Clear();
+        EXPECT_TRUE(locator.GiveFile(0, home.Put("shots/approved/renamed", clip)));
+        EXPECT_EQ(testing::Value(Sent(), testing::Contains(getLine(now))), hasBroughtIt);
+    }
     Item(0).fullPathFileName.clear();
     Say(getLine(now));
     EXPECT_EQ(Locate(0, {}), now);
