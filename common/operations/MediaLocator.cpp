@@ -191,7 +191,8 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     const std::string& path = chosen.fullPathFileName;
     // The former one may have been downloaded again since, which makes its file the newer one.
     const bool isOlder = item.age.written != 0 && chosen.copy.age.IsBefore(item.age);
-    const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) && !isOlder &&
+    const bool isProxy = chosen.width < item.remoteInfo.width; // which nobody else wants
+    const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) && !isOlder && !isProxy &&
                           !item.HadContent(chosen.copy) && !chosen.isCutOff &&
                           MayChangePlaylist(*controller.GetState());
     const DifferentContent answer =

@@ -515,9 +515,11 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
                           {"shown by a guest of a locked session", "a", 0, false, false, after},
                           {"a former one that was downloaded again", "a", 0, true, false, oldest},
                           {"a download that broke off", "a", 0, true, false, "64 48 60 of 168"},
+                          {"a proxy of the new one", "a", 0, true, false, "32 24 168 proxy"},
                           {"a new one", "a", 0, true, true, after}};
     view.differentContent = DifferentContent::NewForEverybody;
     const std::string former = Item(0).hash;
+    Item(0).remoteInfo.width = 64;
     std::filesystem::remove(path);
     for (const auto& [what, name, age, mayChange, becomesEverybodys, content] : cases) {
         SCOPED_TRACE(what);
