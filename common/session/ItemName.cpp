@@ -8,13 +8,20 @@
 #include <ranges>
 #include <vector>
 
-static std::string GetPath(const MovieListEntry& item)
+static std::string GetPathHere(const MovieListEntry& item)
 {
     for (const std::string& path :
          {item.fullPathFileName, item.missingFilePath, item.remoteInfo.fullPathFileName})
         if (!path.empty())
             return path;
     return "";
+}
+
+/// Where everybody looks for it.
+static std::string GetPathThere(const MovieListEntry& item)
+{
+    const std::string& told = item.remoteInfo.fullPathFileName;
+    return told.empty() ? GetPathHere(item) : told;
 }
 
 std::string ToItemName(std::string_view text)
@@ -27,29 +34,38 @@ std::string ToItemName(std::string_view text)
 }
 
 /// From the root down.
-static std::vector<std::string> GetFolders(const MovieListEntry& item)
+static std::vector<std::string> GetFolders(const std::string& path)
 {
-    std::vector<std::string> folders = SplitStringOnAny(GetParentDirectory(GetPath(item)), "/\\");
+    std::vector<std::string> folders = SplitStringOnAny(GetParentDirectory(path), "/\\");
     std::erase(folders, "");
     return folders;
 }
 
 std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieListEntry& item)
 {
-    std::vector<std::vector<std::string>> others;
-    for (const MovieIndex movie : playList.FindMovieIndexesByName(item.fileName))
-        if (const LockedEntry other = playList.GetLockedEntry(movie); movie != item.movieIndex)
-            others.push_back(GetFolders(*other));
-    if (others.empty())
+    std::vector<MovieIndex> namesakes = playList.FindMovieIndexesByName(item.fileName);
+    std::erase(namesakes, item.movieIndex);
+    if (namesakes.empty())
         return "";
-    const std::vector<std::string> folders = GetFolders(item);
+    std::vector<std::string> folders;
     std::string name;
-    // Somebody else's copies may lie in the same folders in another order.
-    for (const std::string& folder : folders | std::views::reverse)
-        if (std::erase_if(others, [&](const auto& other) { return std::ranges::count(other, folder) == 0; }))
-            name = name.empty() ? folder : folder + "/" + name;
-    const std::string file = GetFileNameFromPath(GetPath(item));
-    if (!others.empty() && file != item.fileName)
+    for (const auto getPath : {GetPathThere, GetPathHere}) { // by the first, everybody reads the same
+        std::vector<std::vector<std::string>> others;
+        for (const MovieIndex movie : namesakes)
+            if (const LockedEntry other = playList.GetLockedEntry(movie))
+                others.push_back(GetFolders(getPath(*other)));
+        folders = GetFolders(getPath(item));
+        name.clear();
+        // Somebody else's copies may lie in the same folders in another order.
+        for (const std::string& folder : folders | std::views::reverse)
+            if (std::erase_if(others,
+                              [&](const auto& other) { return std::ranges::count(other, folder) == 0; }))
+                name = name.empty() ? folder : folder + "/" + name;
+        if (others.empty())
+            return " (" + name + ")";
+    }
+    const std::string file = GetFileNameFromPath(GetPathHere(item));
+    if (file != item.fileName)
         name = file;
     else if (name.empty() && !folders.empty())
         name = folders.back();

@@ -50,3 +50,22 @@ TEST(ItemName, VersionsWithOneFileNameAreToldApartByTheirFolders)
         EXPECT_EQ(GetFolderToTellApart(list, list.GetEntry(0)), first) << paths.front();
     }
 }
+
+/// Whoever has downloaded them would note "comp (2).mov", and nobody else would know what is meant.
+TEST(ItemName, EverybodyReadsTheFoldersOfWhoeverHasBroughtTheFilms)
+{
+    OrderedMovieList list;
+    AddItems(list, "aa");
+    MovieListEntry &first = StoredItem(list, 0), &second = StoredItem(list, 1);
+    first.fileName = second.fileName = "comp.mov";
+    first.fullPathFileName = "/downloads/comp.mov";
+    second.fullPathFileName = "/downloads/comp (2).mov";
+    first.remoteInfo.fullPathFileName = "/films/sh110/comp.mov";
+    second.remoteInfo.fullPathFileName = "/films/sh120/comp.mov";
+    EXPECT_EQ(GetNameToTellApart(list, 0), "comp.mov (sh110)");
+    EXPECT_EQ(GetNameToTellApart(list, 1), "comp.mov (sh120)");
+
+    for (MovieListEntry* const item : {&first, &second}) // they come from somebody's downloads
+        std::swap(item->fullPathFileName, item->remoteInfo.fullPathFileName);
+    EXPECT_EQ(GetNameToTellApart(list, 1), "comp.mov (sh120)");
+}
