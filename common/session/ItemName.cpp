@@ -10,10 +10,10 @@
 
 static std::string GetPathHere(const MovieListEntry& item)
 {
-    for (const std::string& path :
-         {item.fullPathFileName, item.missingFilePath, item.remoteInfo.fullPathFileName})
-        if (!path.empty())
-            return path;
+    for (const std::string* path :
+         {&item.fullPathFileName, &item.missingFilePath, &item.remoteInfo.fullPathFileName})
+        if (!path->empty())
+            return *path;
     return "";
 }
 
@@ -33,11 +33,11 @@ std::string ToItemName(std::string_view text)
     return isOfShot ? std::string(shot) + "\\" + name : name;
 }
 
-/// From the root down.
-static std::vector<std::string> GetFolders(const std::string& path)
+/// The folders with a slash around each.
+static std::string GetFolders(const std::string& path)
 {
-    std::vector<std::string> folders = SplitStringOnAny(GetParentDirectory(path), "/\\");
-    std::erase(folders, "");
+    std::string folders = "/" + GetParentDirectory(path) + "/";
+    std::ranges::replace(folders, '\\', '/');
     return folders;
 }
 
@@ -50,16 +50,18 @@ std::string GetFolderToTellApart(const OrderedMovieList& playList, const MovieLi
     std::vector<std::string> folders;
     std::string name;
     for (const auto getPath : {GetPathThere, GetPathHere}) { // by the first, everybody reads the same
-        std::vector<std::vector<std::string>> others;
+        std::vector<std::string> others;
         for (const MovieIndex movie : namesakes)
             if (const LockedEntry other = playList.GetLockedEntry(movie))
                 others.push_back(GetFolders(getPath(*other)));
-        folders = GetFolders(getPath(item));
+        folders = SplitStringOnAny(GetFolders(getPath(item)), "/");
+        std::erase(folders, "");
         name.clear();
         // Somebody else's copies may lie in the same folders in another order.
         for (const std::string& folder : folders | std::views::reverse)
-            if (std::erase_if(others,
-                              [&](const auto& other) { return std::ranges::count(other, folder) == 0; }))
+            if (std::erase_if(others, [part = "/" + folder + "/"](const std::string& other) {
+                    return other.find(part) == std::string::npos;
+                }))
                 name = name.empty() ? folder : folder + "/" + name;
         if (others.empty())
             return " (" + name + ")";
