@@ -104,6 +104,9 @@ void FilmsHere::Refresh()
     if (std::exchange(*read.Lock(), now) == now)
         return;
     Films others = Read();
+    for (const auto& [place, film] : others)
+        if (film.there.find_first_of("/\\") != std::string::npos)
+            folders.Learn(film.there, place.path);
     auto films = known.Lock();
     films->merge(others);
     ForgetOldest(*films);
@@ -121,10 +124,13 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         const bool goesWithSession = item.IsRefFile() || item.IsEncryptedKind();
         if (path.empty() || item.hash.empty() || copy.hash.empty() || goesWithSession)
             continue;
-        const std::string& there = theirs.empty() || item.addedLocally ? item.fileName : theirs;
-        const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, today};
         const Place place{item.hash, path};
-        if (std::exchange((*films)[place], film) == film)
+        Film& before = (*films)[place];
+        const bool isToldNow = !theirs.empty() && !item.addedLocally,
+                   wasTold = !before.there.empty() && before.there != path; // it tells of their folders
+        const std::string there = isToldNow ? theirs : wasTold ? before.there : item.fileName;
+        const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, today};
+        if (std::exchange(before, film) == film)
             continue;
         unwritten->insert_or_assign(place, film);
         isNew = true;

@@ -3,6 +3,7 @@
 #include "common/foundations/FileVersion.h"
 #include "common/foundations/Guarded.h"
 #include "common/foundations/JobQueue.h"
+#include "common/media/FoldersHere.h"
 #include "common/session/MediaContent.h"
 
 #include <compare>
@@ -37,6 +38,8 @@ public:
     bool WasCopyOfAnother(const std::string& path, const MediaContent& content,
                           const std::string& hash) const;
     static void DeleteFile(); ///< the next start knows of none
+
+    FoldersHere folders; ///< of others who had the same films; known from Refresh
 
 private:
     struct Place {

@@ -126,6 +126,14 @@ std::set<std::string> MediaSearch::GetUsualFolders() const
     return folders;
 }
 
+/// Where the others' file may be on this computer.
+std::vector<std::string> MediaSearch::FindPlacesHere(const std::string& there)
+{
+    std::vector<std::string> places = foldersHere.Find(there);
+    std::ranges::move(filmsHere.folders.Find(there), std::back_inserter(places));
+    return places;
+}
+
 /// Those that answer, and where the item is known to have been.
 std::set<std::string> MediaSearch::SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders)
 {
@@ -133,7 +141,7 @@ std::set<std::string> MediaSearch::SelectFoldersFor(const MovieListEntry& item, 
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
     if (!item.missingFilePath.empty())
         folders.insert(GetParentDirectory(item.missingFilePath));
-    for (const std::string& place : foldersHere.Find(GetKnownPlace(item)))
+    for (const std::string& place : FindPlacesHere(GetKnownPlace(item)))
         folders.insert(GetParentDirectory(place));
     return SelectAnsweringFolders(folders);
 }

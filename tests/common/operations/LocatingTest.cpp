@@ -919,6 +919,28 @@ TEST_F(Locating, TheFolderThatWasLocatedLastIsLookedInToo)
     }
 }
 
+/// Else whoever has the shared disk at another path would have to locate one of each morning's films. Between
+/// the two days they have opened the session themselves, where nobody tells another path.
+TEST_F(Locating, NewFilmsAreFoundOnTheDiskThatHadYesterdaysAtAnotherPath)
+{
+    MovieListEntry yesterdays;
+    yesterdays.SetFullPath(home.Put("films/monday/a", "64 48 100 a"));
+    yesterdays.SetContent(ReadMediaContent(yesterdays.fullPathFileName));
+    yesterdays.copy = {yesterdays.GetContent(), {}};
+    yesterdays.remoteInfo.fullPathFileName = "/Volumes/films/monday/a";
+    for (const bool isOwn : {false, true}) {
+        FilmsHere program;
+        program.Refresh();
+        yesterdays.addedLocally = isOwn;
+        program.Remember({yesterdays});
+    }
+    locator.GetSearch().filmsHere.Refresh();
+    const std::string path = home.Put("films/tuesday/b", "64 48 100 b");
+    Item(1).hash = ComputeFileFingerprint(path);
+    Say("MOVIE_INFO_V21;1;64;48;100;1000;4000;24.0;0;-1;-1;\"\";\"\";\"/Volumes/films/tuesday/b\"");
+    EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {
