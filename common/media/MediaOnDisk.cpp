@@ -16,6 +16,7 @@
 #include <vector>
 
 #include <linux/magic.h>
+#include <sys/stat.h>
 #include <sys/vfs.h>
 
 std::string ReadFingerprint(const std::string& path, const std::optional<EncryptionKeys>& keys)
@@ -71,6 +72,17 @@ bool IsOnSharedDisk(const std::string& path)
                std::ranges::count(ownKinds, static_cast<unsigned>(disk.f_type)) == 0;
     };
     return ReadUnlessSilent({path}, read).value_or(true);
+}
+
+bool AreOnOneDisk(const std::string& one, const std::string& other)
+{
+    const auto read = [one, other] {
+        struct stat first {
+        }, second{};
+        return stat(one.c_str(), &first) == 0 && stat(other.c_str(), &second) == 0 &&
+               first.st_dev == second.st_dev;
+    };
+    return ReadUnlessSilent({one, other}, read).value_or(false);
 }
 
 const std::string& GetKnownPlace(const MovieListEntry& item)

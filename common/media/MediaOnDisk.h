@@ -23,6 +23,7 @@ bool IsBeingWritten(const std::string& path);
 bool HasGone(const std::string& path, bool withFolder, bool hasCopy);
 /// Others may write there, too: the file system is none of those that a computer's own disks have.
 bool IsOnSharedDisk(const std::string& path);
+bool AreOnOneDisk(const std::string& one, const std::string& other); ///< false when one is not there
 /// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
 /// have other names on each computer, but the same folders.
 int CountSameNames(const std::string& one, const std::string& other);

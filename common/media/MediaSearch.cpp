@@ -401,12 +401,32 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
     return isWanted && !IsBeingWritten(path) ? file.item : std::nullopt;
 }
 
+/// A film often lies in several folders of a disk, and only for today in "latest". So the one counts that the
+/// others mean, also where this user had another one. Copies on other disks are there for their speed.
+std::optional<MovieListEntry> MediaSearch::FindWhereOthersLook(const MovieListEntry& item)
+{
+    const std::string &path = item.missingFilePath, &there = GetKnownPlace(item);
+    if (path.empty() || path == there)
+        return {};
+    std::vector<std::string> places = FindPlacesHere(there);
+    if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
+        places.push_back(there);
+    std::set<std::string> folders;
+    for (const std::string& place : places)
+        if (CountSameNames(place, there) > CountSameNames(path, there) && AreOnOneDisk(place, path))
+            folders.insert(GetParentDirectory(place));
+    std::optional<MovieListEntry> found = FindFile(item, folders);
+    return found && found->HasSharedMedia() ? found : std::nullopt;
+}
+
 std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
                                               const std::set<std::string>& folders)
 {
     const bool isUntold = item.hash.empty() && !item.adoptFileHash; // its author will say what is in it
     if (!item.searchForFile || isUntold)
         return {};
+    if (std::optional<MovieListEntry> meant = FindWhereOthersLook(item))
+        return {*std::move(meant)};
     std::optional<MovieListEntry> there;
     if (!item.missingFilePath.empty())
         there = FindFormerFile(item);

@@ -77,6 +77,7 @@ private:
     };
     FileThere ReadAtItsPlace(const MovieListEntry& item) const;
     std::vector<std::string> FindPlacesHere(const std::string& there);
+    std::optional<MovieListEntry> FindWhereOthersLook(const MovieListEntry& item);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item,
                                            const std::set<std::string>& folders) const;

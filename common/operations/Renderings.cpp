@@ -91,7 +91,7 @@ void Renderings::Expect(MovieIndex movie, const std::string& path)
 {
     const auto expect = [&](MovieListEntry& item) {
         item.fullPathFileName.clear();
-        item.missingFilePath = path;
+        item.missingFilePath = item.remoteInfo.fullPathFileName = path; // everybody is to look there
         item.copy = {{item.hash, item.fullHash, {}}, {}}; // the user knows that the file is newer
         item.searchForFile = true;
     };

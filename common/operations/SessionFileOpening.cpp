@@ -225,9 +225,12 @@ std::optional<MovieListEntry> FindSavedFile(MovieListEntry& saved, const std::st
                                             MediaSearch& search)
 {
     const std::vector<MovieListEntry> places = DescribePlaces(saved, search);
+    const std::string there = saved.missingFilePath;
     std::optional<MovieListEntry> found;
     for (const MovieListEntry& place : places) {
-        std::optional<MovieListEntry> file = search.FindOwn(place, {});
+        MovieListEntry sought = place;
+        sought.remoteInfo.fullPathFileName = there;
+        std::optional<MovieListEntry> file = search.FindOwn(sought, {});
         const bool isVeryFilm = file && !file->HasDifferingMedia();
         if (!file || (found && !isVeryFilm))
             continue;

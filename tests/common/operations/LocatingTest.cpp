@@ -941,6 +941,31 @@ TEST_F(Locating, NewFilmsAreFoundOnTheDiskThatHadYesterdaysAtAnotherPath)
     EXPECT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == path; }));
 }
 
+/// Yesterday "latest" was reviewed, today the version that it led to then. The next one is nothing to that.
+TEST_F(Locating, OfTwoFoldersOfTheDiskTheOneCountsThatTheOthersMean)
+{
+    const std::string meant = home.Put("films/v001/a", clip);
+    for (const std::string disk : {home / "films", std::string("/Volumes/films")})
+        for (const std::string present : {clip, other}) {
+            SCOPED_TRACE(disk + " " + present.substr(0, 13));
+            MovieListEntry yesterdays;
+            yesterdays.SetFullPath(home.Put("films/latest/a", clip));
+            yesterdays.SetContent(ReadMediaContent(yesterdays.fullPathFileName));
+            yesterdays.copy = {yesterdays.GetContent(), {}};
+            yesterdays.remoteInfo.fullPathFileName = disk + "/latest/a";
+            FilmsHere().Remember({yesterdays});
+            locator.GetSearch().filmsHere.Refresh();
+            home.Put("films/latest/a", present);
+            Item(0).SetContent(yesterdays.GetContent());
+            Item(0).LoseFile();
+            Item(0).missingFilePath.clear();
+            Say("MOVIE_INFO_V21;0;1920;1080;100;1000;4000;24.0;0;-1;-1;\"\";\"\";\"" + disk + "/v001/a\"");
+            ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+            EXPECT_EQ(Item(0).fullPathFileName, meant);
+            EXPECT_EQ(Item(0).hash, yesterdays.hash);
+        }
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {

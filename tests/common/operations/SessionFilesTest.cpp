@@ -2445,6 +2445,21 @@ TEST_F(FilmsOfYesterday, AreFoundWhereThisUserHadThemAlsoWhenTheyWereRenderedOve
     }
 }
 
+/// This user has only had it in "latest", which leads to another version tomorrow.
+TEST_F(FilmsOfYesterday, AreFoundWhereTheyWereSavedAndNotInAnotherFolder)
+{
+    const std::string latest = Render("latest/comp.mov", "640 480 100"),
+                      path = Render("v001/comp.mov", "640 480 100");
+    Save(latest);
+    FilmsHere().Remember(saved.movies);
+    saved.movies[0].fullPathFileName = path;
+    home.Put("evening.qvj", ::WriteSessionXml(saved));
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    program.Operations().FinishOpening();
+    EXPECT_EQ(program.State().playList.GetEntry(0).fullPathFileName, path);
+}
+
 /// Two people have a playblast at "/local", or one unpacks last week's copies over night.
 TEST_F(FilmsOfYesterday, OfSomebodyElseAreNotReplacedByWhatLiesAtTheirPathHere)
 {
