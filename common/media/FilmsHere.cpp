@@ -142,7 +142,7 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
 
 /// What may share its fingerprint with others is only known by its place, or by the whole file. Two folders
 /// tell the place where the disk has another path: versions of a shot mostly differ in them. Of several
-/// copies the one counts that lies most like the item's file, and then the last one.
+/// copies the one counts that was no former one, then what lies most like the item's file, and the last one.
 FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const MediaContent& content,
                                                  const MovieListEntry& item)
 {
@@ -160,7 +160,8 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
         return isWhole || isNamed || countNames(place, film) >= withTwoFolders;
     };
     const auto rate = [&](const Place& place, const Film& film) {
-        return std::tuple(countNames(place, film), film.day);
+        const bool isCopy = film.hash == content.hash || film.acceptedFor == content.hash;
+        return std::tuple(isCopy, countNames(place, film), film.day);
     };
     auto best = films.end();
     for (auto each = films.lower_bound({content.hash, ""});

@@ -267,7 +267,9 @@ std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry&
     }
     std::ranges::sort(files, std::greater());
     std::optional<MovieListEntry> former; // better than none, and told
+    double formerWritten = 0;             // what is even older is not the new one
     for (const auto& [rank, path] : files) {
+        const double written = std::get<2>(rank);
         const bool isRefused = path == item.missingFilePath && !item.copy.hash.empty(); // by FindFormerFile
         const MediaContent content = isRefused ? MediaContent() : ReadContent(path);
         if (content.hash.empty() || content.hash == item.hash || state.playList.ContainsHash(content.hash))
@@ -280,8 +282,9 @@ std::optional<MovieListEntry> MediaSearch::FindSmallerCopy(const MovieListEntry&
             AcceptNamed(file, path, content);
         if (!Probe(file, path) || !HasShapeOf(item, file))
             continue;
-        if (file.HasAcceptedCopy())
+        if (file.HasAcceptedCopy() && written >= formerWritten)
             return file;
+        formerWritten = std::max(formerWritten, written);
         if (!former)
             former = std::move(file);
     }

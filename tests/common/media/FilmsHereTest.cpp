@@ -118,3 +118,16 @@ TEST_F(FilmsHereTest, AreKnownByWhereTheOthersHaveThem)
     for (const auto& [item, path] : cases)
         EXPECT_EQ(Recall(films, item), path) << item.remoteInfo.fullPathFileName;
 }
+
+/// Whoever was told that theirs is the former one has got the new one since, into another folder.
+TEST_F(FilmsHereTest, AreRememberedWhereTheirLastDeliveryIs)
+{
+    FilmsHere films;
+    MovieListEntry former = MakeFilm("/home/monday/comp.mov", "new"),
+                   proxy = MakeFilm("/home/tuesday/comp.mov", "new");
+    former.copy = {{"old", "", {}}, {}};
+    proxy.copy = {{"small", "", {}}, proxy.GetContent()};
+    films.Remember({former});
+    films.Remember({proxy});
+    EXPECT_EQ(Recall(films, proxy), "/home/tuesday/comp.mov");
+}

@@ -675,6 +675,22 @@ TEST_F(RenderedAgain, IsToldToWhoeverFindsProxiesByNameUntilTheyHaveTheNewOne)
     EXPECT_THAT(Sent(), Not(Contains(StartsWith("MOVIE_HASH")))) << "it is this user's alone";
 }
 
+/// Each delivery has a folder of its own. One from before the former film's is not the new film's.
+TEST_F(RenderedAgain, IsToldToWhoeverHasAnEvenOlderProxy)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string older = home.Put("monday/a", "32 24 96 older"),
+                      proxy = home.Put("tuesday/a", "32 24 96");
+    std::filesystem::last_write_time(older,
+                                     std::filesystem::file_time_type::clock::now() - std::chrono::hours(24));
+    Preferences::GetInstance()->SavedSearchDir = {home / "monday", home / "tuesday"};
+    Item(0).AcceptCopy(ReadMediaContent(proxy));
+    Item(0).fullPathFileName = proxy;
+    Say("MOVIE_HASH;0;16#" + ComputeFileFingerprint(home.Put("new", after)) + ";undefined");
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    EXPECT_EQ(Item(0).fullPathFileName, proxy);
+}
+
 /// Whoever has only the former pictures may open the next session.
 TEST_F(RenderedAgain, TheFormerPicturesCountForNobodyInTheNextSessionEither)
 {
