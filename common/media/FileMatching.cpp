@@ -142,9 +142,10 @@ void FileMatching::Compare(FileMatch& match, std::vector<MovieListEntry> items)
     MovieListEntry added = MakeItem(file);
     const bool isNew = std::ranges::none_of(
         items, [&](const MovieListEntry& item) { return file.content.IsSameAs(item.GetContent()); });
-    // Somebody may have kept the former one to compare it: under another name, or beside the new one.
+    // Somebody may have kept the former one to compare it: under another name, or beside the new one. What
+    // the same session file has brought is another item.
     const auto takesNewRendering = [&](const MovieListEntry& item) {
-        return isNew && !isSequence && item.movieIndex != MovieIndex_Invalid &&
+        return isNew && !isSequence && item.movieIndex != MovieIndex_Invalid && item.fileMovieIndex == -1 &&
                !item.fullPathFileName.empty() && item.fileName == GetFileNameFromPath(file.path) &&
                !IsFingerprintVague(item) && file.saved.HasSharedMedia() &&
                file.saved.HadContent(item.GetContent());

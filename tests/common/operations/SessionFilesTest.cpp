@@ -2445,6 +2445,22 @@ TEST_F(FilmsOfYesterday, AreFoundWhereThisUserHadThemAlsoWhenTheyWereRenderedOve
     }
 }
 
+/// A version is kept to compare it with "latest", which was that version once and is a new one since.
+TEST_F(FilmsOfYesterday, StayTwoItemsWhenOneHadTheOthersPicturesAndWasRenderedAgain)
+{
+    Save(Render("v002/comp.mov", "640 480 100"));
+    const MediaContent kept = saved.movies[0].GetContent();
+    Save(Render("latest/comp.mov", "640 480 102")).formerContents = {kept};
+    FilmsHere().Remember(saved.movies);
+    home.Put("latest/comp.mov", "640 480 104"); // a moment ago: the other item comes long before it
+    home.Put("evening.qvj", ::WriteSessionXml(saved));
+    Program program;
+    ASSERT_EQ(program.Operations().OpenSessionFile(home / "evening.qvj"), SessionFileResult::Read);
+    ASSERT_TRUE(WaitFor([&] { return !program.Operations().IsOpeningSessionFile(); }));
+    ASSERT_EQ(program.State().playList.GetPlayListSize(), 2);
+    EXPECT_EQ(program.State().playList.GetEntry(0).hash, kept.hash);
+}
+
 /// This user has only had it in "latest", which leads to another version tomorrow.
 TEST_F(FilmsOfYesterday, AreFoundWhereTheyWereSavedAndNotInAnotherFolder)
 {
