@@ -175,8 +175,11 @@ int main(int argc, char** argv)
                  "\nServiceUpdateUrl=\nLooping=0\nWindowWidth=1270\nWindowHeight=770\n"
                  "ServiceCaFile=" +
                      server["ca"] + "\nServiceWebUrl=https://localhost:" + server["web"] + "\n");
+        // The virtual display does not say when it has shown a picture, and mpv 0.40 would wait for that.
         Measure(display,
-                "mpv --no-config --vo=gpu --gpu-sw --pause --keep-open --geometry=1270x770+0+0 " + film,
+                "mpv --no-config --vo=gpu --gpu-sw --x11-present=no --pause --keep-open "
+                "--geometry=1270x770+0+0 " +
+                    film,
                 theirs);
         Measure(display, PROGRAM " --username=anna --password=red --add=" + film, ours);
     }
