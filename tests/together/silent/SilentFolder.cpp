@@ -73,14 +73,21 @@ void WaitForStream(FILE* stream)
 } // namespace
 
 // The functions of the C library that the program and its libraries touch files with. The program's own come
-// first for all of them. Each waits, and goes on to the library's.
+// first for all of them. Each waits, and goes on to the library's, which is looked up at the start at the
+// latest: a sanitizer that reads the program's symbols comes here, too, and must not meet a search for
+// symbols.
 #define WAIT_FIRST(name, result, parameters, wait, arguments)                                                \
+    static auto GetNext_##name()                                                                             \
+    {                                                                                                        \
+        static const auto next = reinterpret_cast<result(*) parameters>(dlsym(RTLD_NEXT, #name));            \
+        return next;                                                                                         \
+    }                                                                                                        \
+    [[maybe_unused]] static const auto next_##name = GetNext_##name();                                       \
     result Waiting_##name parameters asm(#name);                                                             \
     result Waiting_##name parameters                                                                         \
     {                                                                                                        \
-        static const auto next = reinterpret_cast<result(*) parameters>(dlsym(RTLD_NEXT, #name));            \
         wait;                                                                                                \
-        return next arguments;                                                                               \
+        return GetNext_##name() arguments;                                                                   \
     }
 
 WAIT_FIRST(open, int, (const char* path, int flags, mode_t mode), WaitForPath(path), (path, flags, mode))
