@@ -405,11 +405,12 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
 }
 
 /// A film often lies in several folders of a disk, and only for today in "latest". So the one counts that the
-/// others mean, also where this user had another one. Copies on other disks are there for their speed.
+/// others mean, also where this user had another one. Copies on other disks are there for their speed, and so
+/// are smaller ones.
 std::optional<MovieListEntry> MediaSearch::FindWhereOthersLook(const MovieListEntry& item)
 {
     const std::string &path = item.missingFilePath, &there = GetKnownPlace(item);
-    if (path.empty() || path == there)
+    if (path.empty() || path == there || item.HasAcceptedCopy())
         return {};
     std::vector<std::string> places = FindPlacesHere(there);
     if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)

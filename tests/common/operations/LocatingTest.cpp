@@ -966,6 +966,22 @@ TEST_F(Locating, OfTwoFoldersOfTheDiskTheOneCountsThatTheOthersMean)
         }
 }
 
+/// Their line is slow, or their computer. The film itself lies where the others have it, on the same disk.
+TEST_F(Locating, TheSmallerCopyOfYesterdayIsStillTheOneThatTheUserHasChosen)
+{
+    const std::string film = home.Put("films/v001/a", clip);
+    MovieListEntry yesterdays;
+    yesterdays.SetFullPath(home.Put("films/proxies/a", "960 540 100"));
+    yesterdays.SetContent(ReadMediaContent(film));
+    yesterdays.AcceptCopy(ReadMediaContent(yesterdays.fullPathFileName));
+    yesterdays.remoteInfo.fullPathFileName = film;
+    locator.GetSearch().filmsHere.Remember({yesterdays});
+    Item(0).SetContent(yesterdays.GetContent());
+    Say("MOVIE_INFO_V21;0;1920;1080;100;1000;4000;24.0;0;-1;-1;\"\";\"\";\"" + film + "\"");
+    ASSERT_TRUE(WaitFor([&] { return !Item(0).fullPathFileName.empty(); }));
+    EXPECT_EQ(Item(0).fullPathFileName, yesterdays.fullPathFileName);
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {
