@@ -104,9 +104,11 @@ void FilmsHere::Refresh()
     if (std::exchange(*read.Lock(), now) == now)
         return;
     Films others = Read();
-    for (const auto& [place, film] : others)
-        if (film.there.find_first_of("/\\") != std::string::npos)
+    for (const auto& [place, film] : others) {
+        const bool isCopy = film.hash != place.hash; // beside it lie others, of any version
+        if (!isCopy && film.there.find_first_of("/\\") != std::string::npos)
             folders.Learn(film.there, place.path);
+    }
     auto films = known.Lock();
     films->merge(others);
     ForgetOldest(*films);

@@ -982,6 +982,24 @@ TEST_F(Locating, TheSmallerCopyOfYesterdayIsStillTheOneThatTheUserHasChosen)
     EXPECT_EQ(Item(0).fullPathFileName, yesterdays.fullPathFileName);
 }
 
+/// What is found by its name there may be of any version, and nothing would say so.
+TEST_F(Locating, SmallerCopiesOfNewFilmsAreNotTakenFromYesterdaysDelivery)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    MovieListEntry yesterdays;
+    yesterdays.SetFullPath(home.Put("monday/sh010/comp.mov", "960 540 100"));
+    yesterdays.SetContent({"everybody's", "", {}});
+    yesterdays.AcceptCopy(ReadMediaContent(yesterdays.fullPathFileName));
+    yesterdays.remoteInfo.fullPathFileName = "/Volumes/films/sh010/comp.mov";
+    FilmsHere().Remember({yesterdays});
+    locator.GetSearch().filmsHere.Refresh();
+    home.Put("monday/sh020/comp.mov", "960 540 100 old");
+    Item(1).fileName = "comp.mov";
+    Item(1).hash = "new";
+    Item(1).remoteInfo.fullPathFileName = "/Volumes/films/sh020/comp.mov";
+    EXPECT_EQ(Locate(1, {}), "");
+}
+
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
 TEST_F(Locating, WhatGoesOnLineWithoutItsFileIsAnnouncedWithWhatIsKnownOfIt)
 {
