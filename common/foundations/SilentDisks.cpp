@@ -83,7 +83,7 @@ bool IsSilent(std::string path, milliseconds patience)
 /// Most files lie on one drive, which shall be waited for once.
 void AskFoldersAbove(std::string path)
 {
-    while (!(path = GetFolderAbove(path)).empty() && !IsSilent(path, diskPatience))
+    while (!(path = GetFolderAbove(path)).empty())
         Ask(path);
 }
 

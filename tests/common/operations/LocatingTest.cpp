@@ -125,6 +125,26 @@ TEST_F(Locating, ADownloadOfTheEncryptedSessionIsKnownByWhatItHolds)
     EXPECT_TRUE(view.Was("ConfirmDifferentContent"));
 }
 
+/// Each shot has a folder of its own there, so a playlist would take hours.
+TEST_F(Locating, ASilentDriveIsNotWaitedForInEachOfItsFolders)
+{
+    constexpr std::chrono::milliseconds moment(300);
+    const auto begun = std::make_shared<std::atomic<int>>(0);
+    isDriveAway = true;
+    for (const std::chrono::milliseconds patience : {diskPatience, moment}) {
+        const std::string path = home / ("silent drive/" + std::to_string(patience.count()) + "/comp.mov");
+        const auto read = [path, begun] {
+            ++*begun;
+            return FileExists(path);
+        };
+        EXPECT_FALSE(ReadUnlessSilent(
+            {path}, read, [] { return false; }, patience));
+        std::this_thread::sleep_for(2 * moment); // meanwhile the drive itself is asked
+    }
+    isDriveAway = false;
+    EXPECT_EQ(*begun, 1);
+}
+
 TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
 {
     state.phase = SessionPhase::Local;
