@@ -295,6 +295,7 @@ TEST_F(Searching, GivesEachItemTheSmallerCopyWhoseFoldersFit)
                 for (const MovieIndex movie : MovieIndexes{0, 1, 2})
                     Item(movie).fileName = "none";
                 for (size_t film = 0; film < films.size(); ++film) {
+                    const auto lock = state.playList.GetLock(); // films are still being compared
                     MovieListEntry& item = Item(getMovie(film));
                     item.fileName = "comp.mov";
                     item.fullPathFileName.clear();
