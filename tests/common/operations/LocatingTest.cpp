@@ -965,8 +965,8 @@ TEST_F(Locating, NewFilmsAreFoundOnTheDiskThatHadYesterdaysAtAnotherPath)
 TEST_F(Locating, OfTwoFoldersOfTheDiskTheOneCountsThatTheOthersMean)
 {
     const std::string meant = home.Put("films/v001/a", clip);
-    for (const std::string disk : {home / "films", std::string("/Volumes/films")})
-        for (const std::string present : {clip, other}) {
+    for (const std::string& disk : {home / "films", std::string("/Volumes/films")})
+        for (const std::string& present : {clip, other}) {
             SCOPED_TRACE(disk + " " + present.substr(0, 13));
             MovieListEntry yesterdays;
             yesterdays.SetFullPath(home.Put("films/latest/a", clip));
