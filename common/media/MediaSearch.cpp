@@ -398,8 +398,10 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
         other->copy = {content};
         return wasMoved && other->searchForFile && Probe(*other, path) ? other : std::nullopt;
     }
-    const bool mayBeProxy = // whoever goes by names may have an older one there
-        Preferences::GetInstance()->UseFileNameForSearching && !item.HadContent(content);
+    if (!IsNamedFor(item.fileName, GetFileNameFromPath(path)) && state.playList.ContainsHash(content.hash))
+        return std::nullopt; // the film was moved there, and another item's was copied over it
+    // Whoever goes by names may have an older one there.
+    const bool mayBeProxy = Preferences::GetInstance()->UseFileNameForSearching && !item.HadContent(content);
     const bool isWanted = !content.age.IsBefore(item.copy.age) || mayBeProxy;
     return isWanted && !IsBeingWritten(path) ? file.item : std::nullopt;
 }

@@ -125,6 +125,24 @@ TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
     }
 }
 
+/// "mv v2.mov latest.mov" and later "cp v3.mov latest.mov": the drawings on v2 are not for v3.
+TEST_F(RenderedAgain, AFilmThatWasMovedIsNotTheNextOneThatIsCopiedOverIt)
+{
+    const std::string next = "64 48 100 the next version";
+    const MovieIndex moved = 1, copied = 2;
+    Item(0).fullPathFileName.clear();
+    Item(moved).SetFullPath(home.Put("films/b", before));
+    Item(moved).ComputeHash();
+    Item(moved).fullPathFileName = path;
+    Item(copied).SetFullPath(home.Put("films/c", next));
+    Item(copied).ComputeHash();
+    const std::string former = Item(moved).hash;
+    Render(next);
+    operations.SelectMovie(moved);
+    EXPECT_TRUE(WaitFor([&] { return Item(moved).fullPathFileName.empty(); }));
+    EXPECT_EQ(Item(moved).hash, former);
+}
+
 /// A local copy was taken while the disk was away, or the film was downloaded.
 TEST_F(RenderedAgain, IsTakenFromItsPlaceAlsoByWhoeverHasAFormerCopyElsewhere)
 {
