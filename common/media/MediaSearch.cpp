@@ -398,7 +398,8 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
         other->copy = {content};
         return wasMoved && other->searchForFile && Probe(*other, path) ? other : std::nullopt;
     }
-    if (!IsNamedFor(item.fileName, GetFileNameFromPath(path)) && state.playList.ContainsHash(content.hash))
+    const bool isOfOther = content.hash != item.hash && state.playList.ContainsHash(content.hash);
+    if (isOfOther && !IsNamedFor(item.fileName, GetFileNameFromPath(path)))
         return std::nullopt; // the film was moved there, and another item's was copied over it
     // Whoever goes by names may have an older one there.
     const bool mayBeProxy = Preferences::GetInstance()->UseFileNameForSearching && !item.HadContent(content);

@@ -133,13 +133,17 @@ TEST_F(RenderedAgain, AFilmThatWasMovedIsNotTheNextOneThatIsCopiedOverIt)
     Item(0).fullPathFileName.clear();
     Item(moved).SetFullPath(home.Put("films/b", before));
     Item(moved).ComputeHash();
+    std::filesystem::rename(home / "films/b", path);
     Item(moved).fullPathFileName = path;
     Item(copied).SetFullPath(home.Put("films/c", next));
     Item(copied).ComputeHash();
     const std::string former = Item(moved).hash;
     Render(next);
-    operations.SelectMovie(moved);
-    EXPECT_TRUE(WaitFor([&] { return Item(moved).fullPathFileName.empty(); }));
+    bool hasEnded = false;
+    hasEnded = controller.GetLocator().GetSearches().Locate(moved, [&](bool) { hasEnded = true; }) !=
+               RunningSearches::State::Running;
+    EXPECT_TRUE(WaitFor([&] { return hasEnded; }));
+    EXPECT_EQ(Item(moved).fullPathFileName, "");
     EXPECT_EQ(Item(moved).hash, former);
 }
 
@@ -763,6 +767,7 @@ protected:
 TEST_F(PaintedOver, IsNoticedWhenItIsShownAndToldToEverybody)
 {
     Item(1).linkedHash = formerHash;
+    Item(0).fileName = "first.tif"; // before it was moved
     Paint('b');
     operations.SelectMovie(0);
     const std::string line = TellContent(ComputeFileSha1(board));
