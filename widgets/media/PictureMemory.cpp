@@ -34,7 +34,9 @@ void MoveToOwnPages(AVPacket& packet)
     if (packet.size < large || packet.size >= pictureBytes) // still larger ones have them already
         return;
     const size_t size = static_cast<size_t>(packet.size) + AV_INPUT_BUFFER_PADDING_SIZE;
-    void* const pages = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+    // All pages come together: one by one they would make a jump in the film a fifth longer.
+    constexpr int kind = MAP_PRIVATE | MAP_ANONYMOUS | MAP_POPULATE;
+    void* const pages = mmap(nullptr, size, PROT_READ | PROT_WRITE, kind, -1, 0);
     if (pages == MAP_FAILED)
         return;
     auto* const data = static_cast<uint8_t*>(pages);

@@ -98,7 +98,7 @@ void MeasureSeeks(const char* name, const std::string& path)
             av_rescale_q(std::llround((film.GetStartTime() + film.GetFrameTime(frame)) * 1000), {1, 1000000},
                          format->streams[stream]->time_base);
         Times best;
-        for (int turn = 0; turn < 2; ++turn) {
+        for (int turn = 0; turn < 5; ++turn) {
             film.Seek(far); // so that nothing of the frame is left from the last turn
             std::this_thread::sleep_for(
                 std::chrono::milliseconds(50)); // the threads come to rest, as the other's
