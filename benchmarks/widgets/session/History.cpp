@@ -101,13 +101,13 @@ int Measure()
         session.communication.OnGroupChatBody("key@rooms", history);
         session.communication.OnGroupChatBody("key@rooms", "REPLAY_STOP_V13");
     });
+    runUntil([&] { return session.controller->GetState()->IsSessionActive(); });
+    isOver = true; // the first picture follows: without a graphics card, OpenGL takes long to prepare it
+    typist.join();
     runUntil([&] { // its last lines may still wait, and need the window
-        return session.controller->GetState()->IsSessionActive() && frame.IsMediaOpen() &&
-               !session.communication.HasMoreEvents();
+        return frame.IsMediaOpen() && !session.communication.HasMoreEvents();
     });
     const double taken = watch.GetElapsedMs();
-    isOver = true;
-    typist.join();
     receiver.join();
     PrintAtMost("session.history", taken, "ms", 1000);
     PrintAtMost("session.key_during_history", slowestKey, "ms", 100);
