@@ -398,11 +398,8 @@ std::optional<MovieListEntry> MediaSearch::FindFormerFile(const MovieListEntry& 
         other->copy = {content};
         return wasMoved && other->searchForFile && Probe(*other, path) ? other : std::nullopt;
     }
-    const bool isOfOther = content.hash != item.hash && state.playList.ContainsHash(content.hash);
-    if (isOfOther && !IsNamedFor(item.fileName, GetFileNameFromPath(path)))
-        return std::nullopt; // the film was moved there, and another item's was copied over it
-    // Whoever goes by names may have an older one there.
-    const bool mayBeProxy = Preferences::GetInstance()->UseFileNameForSearching && !item.HadContent(content);
+    const bool mayBeProxy = // whoever goes by names may have an older one there
+        Preferences::GetInstance()->UseFileNameForSearching && !item.HadContent(content);
     const bool isWanted = !content.age.IsBefore(item.copy.age) || mayBeProxy;
     return isWanted && !IsBeingWritten(path) ? file.item : std::nullopt;
 }

@@ -125,28 +125,6 @@ TEST_F(RenderedAgain, AFilmThatWasMovedOverAnotherOneStaysTheSameItem)
     }
 }
 
-/// "mv v2.mov latest.mov" and later "cp v3.mov latest.mov": the drawings on v2 are not for v3.
-TEST_F(RenderedAgain, AFilmThatWasMovedIsNotTheNextOneThatIsCopiedOverIt)
-{
-    const std::string next = "64 48 100 the next version";
-    const MovieIndex moved = 1, copied = 2;
-    Item(0).fullPathFileName.clear();
-    Item(moved).SetFullPath(home.Put("films/b", before));
-    Item(moved).ComputeHash();
-    std::filesystem::rename(home / "films/b", path);
-    Item(moved).fullPathFileName = path;
-    Item(copied).SetFullPath(home.Put("films/c", next));
-    Item(copied).ComputeHash();
-    const std::string former = Item(moved).hash;
-    Render(next);
-    bool hasEnded = false;
-    hasEnded = controller.GetLocator().GetSearches().Locate(moved, [&](bool) { hasEnded = true; }) !=
-               RunningSearches::State::Running;
-    EXPECT_TRUE(WaitFor([&] { return hasEnded; }));
-    EXPECT_EQ(Item(moved).fullPathFileName, "");
-    EXPECT_EQ(Item(moved).hash, former);
-}
-
 /// A local copy was taken while the disk was away, or the film was downloaded.
 TEST_F(RenderedAgain, IsTakenFromItsPlaceAlsoByWhoeverHasAFormerCopyElsewhere)
 {
@@ -767,7 +745,6 @@ protected:
 TEST_F(PaintedOver, IsNoticedWhenItIsShownAndToldToEverybody)
 {
     Item(1).linkedHash = formerHash;
-    Item(0).fileName = "first.tif"; // before it was moved
     Paint('b');
     operations.SelectMovie(0);
     const std::string line = TellContent(ComputeFileSha1(board));
