@@ -134,13 +134,20 @@ std::vector<std::string> MediaSearch::FindPlacesHere(const std::string& there)
     return places;
 }
 
-/// Those that answer, and where the item is known to have been.
-std::set<std::string> MediaSearch::SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders)
+/// And where the item is known to have been.
+static std::set<std::string> AddFoldersOf(const MovieListEntry& item, std::set<std::string> folders)
 {
     if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)
         folders.insert(GetParentDirectory(item.remoteInfo.fullPathFileName));
     if (!item.missingFilePath.empty())
         folders.insert(GetParentDirectory(item.missingFilePath));
+    return folders;
+}
+
+/// Those that answer, and where the item may be.
+std::set<std::string> MediaSearch::SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders)
+{
+    folders = AddFoldersOf(item, std::move(folders));
     for (const std::string& place : FindPlacesHere(GetKnownPlace(item)))
         folders.insert(GetParentDirectory(place));
     return SelectAnsweringFolders(folders);
@@ -196,9 +203,10 @@ void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path,
 }
 
 /// With the item's name in one of the folders, and with its content. A user who has smaller copies may let
-/// them be found by their names.
+/// them be found by their names in some. Where another delivery lies, they would be those of former films.
 std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
-                                                    const std::set<std::string>& folders) const
+                                                    const std::set<std::string>& folders,
+                                                    const std::set<std::string>& withSmallerCopies) const
 {
     std::vector<MovieListEntry> found;
     std::vector<std::string> others;
@@ -209,7 +217,8 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
         for (const std::string& path :
              ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>())) {
             if (!HasContentOf(item, path, ReadFingerprint(path))) {
-                others.push_back(path);
+                if (withSmallerCopies.contains(folder))
+                    others.push_back(path);
                 continue;
             }
             MovieListEntry file = item;
@@ -419,7 +428,7 @@ std::optional<MovieListEntry> MediaSearch::FindWhereOthersLook(const MovieListEn
     for (const std::string& place : places)
         if (CountSameNames(place, there) > CountSameNames(path, there) && AreOnOneDisk(place, path))
             folders.insert(GetParentDirectory(place));
-    std::optional<MovieListEntry> found = FindFile(item, folders);
+    std::optional<MovieListEntry> found = FindFile(item, folders, {});
     return found && found->HasSharedMedia() ? found : std::nullopt;
 }
 
@@ -438,7 +447,8 @@ std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
     if (there && !isOther && (item.HasSharedMedia() || !there->HasDifferingMedia()))
         return {*there};
     // A copy that differs is only shown when the very film is nowhere else.
-    std::optional<MovieListEntry> elsewhere = FindFile(item, SelectFoldersFor(item, folders));
+    std::optional<MovieListEntry> elsewhere =
+        FindFile(item, SelectFoldersFor(item, folders), AddFoldersOf(item, folders));
     std::vector<MovieListEntry> found;
     if (there && (isOther || !elsewhere || !elsewhere->HasSharedMedia()))
         found.push_back(*std::move(there));

@@ -79,8 +79,8 @@ private:
     std::vector<std::string> FindPlacesHere(const std::string& there);
     std::optional<MovieListEntry> FindWhereOthersLook(const MovieListEntry& item);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
-    std::optional<MovieListEntry> FindFile(const MovieListEntry& item,
-                                           const std::set<std::string>& folders) const;
+    std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders,
+                                           const std::set<std::string>& withSmallerCopies) const;
     /// Takes a file for the item's by its name and shape: as a proxy, unless it was that of a former film.
     void AcceptNamed(MovieListEntry& item, const std::string& path, const MediaContent& content) const;
     bool IsFileOf(MovieListEntry item, const std::string& path) const;

@@ -1006,18 +1006,21 @@ TEST_F(Locating, TheSmallerCopyOfYesterdayIsStillTheOneThatTheUserHasChosen)
 TEST_F(Locating, SmallerCopiesOfNewFilmsAreNotTakenFromYesterdaysDelivery)
 {
     Preferences::GetInstance()->UseFileNameForSearching = true;
-    MovieListEntry yesterdays;
-    yesterdays.SetFullPath(home.Put("monday/sh010/comp.mov", "960 540 100"));
-    yesterdays.SetContent({"everybody's", "", {}});
-    yesterdays.AcceptCopy(ReadMediaContent(yesterdays.fullPathFileName));
-    yesterdays.remoteInfo.fullPathFileName = "/Volumes/films/sh010/comp.mov";
-    FilmsHere().Remember({yesterdays});
-    locator.GetSearch().filmsHere.Refresh();
     home.Put("monday/sh020/comp.mov", "960 540 100 old");
-    Item(1).fileName = "comp.mov";
-    Item(1).hash = "new";
-    Item(1).remoteInfo.fullPathFileName = "/Volumes/films/sh020/comp.mov";
-    EXPECT_EQ(Locate(1, {}), "");
+    for (const bool isWhole : {false, true}) {
+        MovieListEntry yesterdays;
+        yesterdays.SetFullPath(home.Put("monday/sh010/comp.mov", isWhole ? clip : "960 540 100"));
+        yesterdays.SetContent(isWhole ? ReadMediaContent(yesterdays.fullPathFileName)
+                                      : MediaContent{"everybody's", "", {}});
+        yesterdays.AcceptCopy(ReadMediaContent(yesterdays.fullPathFileName));
+        yesterdays.remoteInfo.fullPathFileName = "/Volumes/films/sh010/comp.mov";
+        FilmsHere().Remember({yesterdays});
+        locator.GetSearch().filmsHere.Refresh();
+        Item(1).fileName = "comp.mov";
+        Item(1).hash = "new";
+        Item(1).remoteInfo.fullPathFileName = "/Volumes/films/sh020/comp.mov";
+        EXPECT_EQ(Locate(1, {}), "") << isWhole;
+    }
 }
 
 /// Whoever has prepared the session had only heard of it, or had its file on another disk.
