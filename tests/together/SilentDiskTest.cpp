@@ -194,25 +194,17 @@ TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAnd
     EXPECT_EQ(program.WaitForEnd(), 0);
 }
 
-TEST_F(SilentDisk, OfTheNextFilmLetsTheUserSaveTheSessionAndQuit)
+TEST_P(SilentDiskSooner, OfTheNextFilmLeavesTheOthersToTheUser)
 {
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    ASSERT_TRUE(ShowNextFilm());
+    ASSERT_TRUE(IsPictureShownAfter("Next"));
     GoAway();
-    ASSERT_TRUE(WaitUntil([this] { // the film may only join now
-        Press(mainWindow, "Next");
-        std::this_thread::sleep_for(std::chrono::seconds(1));
-        return IsAwaited();
-    }));
-    EXPECT_TRUE(WaitUntil([&] {
-        Press(waitingBox, "space"); // does nothing before there is a button
-        return program.HasEnded();
-    }));
-    EXPECT_EQ(program.WaitForEnd(), 0);
-    const std::string copy = ReadOwnCopy(home / "copies");
-    EXPECT_NE(copy.find("near.tga"), std::string::npos);
-    EXPECT_NE(copy.find("far.mov"), std::string::npos);
+    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([this] { return IsAwaited(); }));
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Next"); }));
 }
 
 TEST_P(SilentDiskSooner, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
@@ -401,6 +393,7 @@ TEST_F(SilentDisk, OfSavedFramesLetsTheUserSaveTheSessionAndQuit)
         return program.HasEnded();
     }));
     EXPECT_EQ(program.WaitForEnd(), 0);
+    EXPECT_NE(ReadOwnCopy(home / "copies").find("near.tga"), std::string::npos);
 }
 
 TEST_P(SilentDiskSooner, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBeingSaved)

@@ -1,7 +1,9 @@
 #include "widgets/media/MediaHolder.h"
 
 #include "common/foundations/DiskWait.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/JobQueue.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/session/OrderedMovieList.h"
 #include "widgets/media/IMovieScreen.h"
 #include "widgets/media/MakeMedia.h"
@@ -12,6 +14,7 @@
 #include <algorithm>
 #include <array>
 #include <future>
+#include <set>
 
 /// For media to end their threads. Each waits for the frame that it reads, perhaps from a slow disk.
 static constexpr std::chrono::milliseconds closingLimit(400);
@@ -33,6 +36,17 @@ void MediaHolder::OpenForExport(const MediaRequest& request, MovieListEntry& ent
     OpenBoth(request, entry, true);
 }
 
+/// Of the film, or of those that it plays one after the other.
+static bool DoesDiskAnswer(const std::string& path, const MovieListEntry& item)
+{
+    std::set<std::string> folders;
+    for (const SequenceMember& member : item.members)
+        folders.insert(GetParentDirectory(member.path));
+    if (folders.empty())
+        folders.insert(GetParentDirectory(path));
+    return SelectAnsweringFolders(folders) == folders;
+}
+
 void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport)
 {
     const std::lock_guard guard(lock);
@@ -46,6 +60,8 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         media->SetLooping(request.looping);
         media->SetViewWidth(viewWidth);
         WaitForDisk([&] {
+            if (!forExport && !DoesDiskAnswer(path, item))
+                return; // opening would hold the user until it does
             media->Open(path, request.frame,
                         {link.get(), forExport, second, request.planarFrames && !forExport, request.playList,
                          second ? primary->GetClock() : nullptr, request.isShared},
