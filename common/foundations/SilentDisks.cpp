@@ -154,24 +154,24 @@ bool IsReadingLeft()
     return JobQueue::AreStopping() || (readingOfThisThread && readingOfThisThread->isLeft);
 }
 
-std::set<std::string> SelectAnsweringFolders(const std::set<std::string>& folders)
+std::set<std::string> SelectAnswering(const std::set<std::string>& paths)
 {
     constexpr ptrdiff_t atOnce = 8; // else each folder of a silent drive would keep a thread
     std::set<std::string> answering;
-    for (auto first = folders.begin(); first != folders.end();) {
-        const auto last = std::ranges::next(first, atOnce, folders.end());
+    for (auto first = paths.begin(); first != paths.end();) {
+        const auto last = std::ranges::next(first, atOnce, paths.end());
         std::map<std::string, std::shared_future<void>> asked;
         for (; first != last; ++first)
             if (!IsSilent(*first, diskPatience))
                 asked[*first] = Ask(*first);
-        for (const auto& [folder, answer] : asked) {
+        for (const auto& [path, answer] : asked) {
             bool isAnswered = false;
-            while (!isAnswered && !IsSilent(folder, diskPatience) && !JobQueue::AreStopping())
+            while (!isAnswered && !IsSilent(path, diskPatience) && !JobQueue::AreStopping())
                 isAnswered = answer.wait_for(step) == std::future_status::ready;
             if (isAnswered)
-                answering.insert(folder);
+                answering.insert(path);
             else
-                AskFoldersAbove(folder);
+                AskFoldersAbove(path);
         }
     }
     return answering;

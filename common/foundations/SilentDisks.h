@@ -43,6 +43,6 @@ template <class Read> std::optional<std::invoke_result_t<Read>> ReadUnlessSilent
 /// For long work in a reading: nobody waits for it any more. Any thread.
 bool IsReadingLeft();
 
-/// Those that can be searched now. Each is asked anew; folders that are not there answer, too. Any thread but
-/// the GUI thread.
-std::set<std::string> SelectAnsweringFolders(const std::set<std::string>& folders);
+/// The files and folders that can be read now. Each is asked anew; what is not there answers, too. Any thread
+/// but the GUI thread.
+std::set<std::string> SelectAnswering(const std::set<std::string>& paths);

@@ -150,7 +150,7 @@ std::set<std::string> MediaSearch::SelectFoldersFor(const MovieListEntry& item, 
     folders = AddFoldersOf(item, std::move(folders));
     for (const std::string& place : FindPlacesHere(GetKnownPlace(item)))
         folders.insert(GetParentDirectory(place));
-    return SelectAnsweringFolders(folders);
+    return SelectAnswering(folders);
 }
 
 /// Among files with one fingerprint the one that the others have, as far as that is known.

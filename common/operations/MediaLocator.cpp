@@ -59,7 +59,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
-    ForgetLostFiles({movie});
+    ForgetLostFiles({movie}, false);
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
         return item.has_value();
@@ -120,13 +120,13 @@ void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
             LocateMovie(item.movieIndex, {}, false); // not found where it was, it is missing
 }
 
-static bool IsFileLost(const MovieListEntry& item)
+static bool IsFileLost(const MovieListEntry& item, bool whenSilent)
 {
-    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, false) ||
+    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, whenSilent) ||
            IsAnotherFile(item);
 }
 
-void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies)
+void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies, bool whenSilent)
 {
     std::vector<MovieListEntry> items;
     for (const MovieIndex movie : movies)
@@ -135,7 +135,8 @@ void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies)
             items.push_back(*std::move(item));
     if (items.empty())
         return;
-    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, std::not_fn(IsFileLost)); });
+    const auto isHere = [&](const MovieListEntry& item) { return !IsFileLost(item, whenSilent); };
+    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, isHere); });
     for (const MovieListEntry& item : std::ranges::subrange(items.begin(), lost.begin()))
         comparison.Compare(item.movieIndex);
     if (lost.empty())

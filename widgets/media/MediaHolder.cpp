@@ -36,17 +36,6 @@ void MediaHolder::OpenForExport(const MediaRequest& request, MovieListEntry& ent
     OpenBoth(request, entry, true);
 }
 
-/// Of the film, or of those that it plays one after the other.
-static bool DoesDiskAnswer(const std::string& path, const MovieListEntry& item)
-{
-    std::set<std::string> folders;
-    for (const SequenceMember& member : item.members)
-        folders.insert(GetParentDirectory(member.path));
-    if (folders.empty())
-        folders.insert(GetParentDirectory(path));
-    return SelectAnsweringFolders(folders) == folders;
-}
-
 void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport)
 {
     const std::lock_guard guard(lock);
@@ -60,8 +49,9 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         media->SetLooping(request.looping);
         media->SetViewWidth(viewWidth);
         WaitForDisk([&] {
-            if (!forExport && !DoesDiskAnswer(path, item))
-                return; // opening would hold the user until it does
+            const std::set<std::string> places = {GetParentDirectory(path), path}; // it may be a link
+            if (!forExport && SelectAnswering(places) != places)
+                return; // opening would hold the user until its disk answers
             media->Open(path, request.frame,
                         {link.get(), forExport, second, request.planarFrames && !forExport, request.playList,
                          second ? primary->GetClock() : nullptr, request.isShared},

@@ -32,7 +32,7 @@ TEST(SilentDisks, ASlowReadingGoesOnWhileItsDiskAnswers)
     EXPECT_EQ(ReadUnlessSilent({folder / "none"}, [] { return 6; }), 6);
     EXPECT_THROW(ReadUnlessSilent({path}, []() -> int { throw std::runtime_error("damaged"); }),
                  std::runtime_error);
-    EXPECT_THAT(SelectAnsweringFolders({folder / "", folder / "none"}), testing::SizeIs(2));
+    EXPECT_THAT(SelectAnswering({folder / "", folder / "none"}), testing::SizeIs(2));
 }
 
 TEST(SilentDisks, AReadingThatIsStoppedIsLeftBehindAndHearsOfIt)
