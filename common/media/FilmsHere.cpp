@@ -207,5 +207,7 @@ bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& co
         return film.first.path == path && content.IsSameAs({film.second.hash, film.second.fullHash, {}});
     };
     auto films = known.Lock();
-    return !films->contains({hash, path}) && std::ranges::any_of(*films, wasThere);
+    const auto own = films->find({hash, path});
+    const bool isOwn = own != films->end() && (own->second.hash == hash || own->second.acceptedFor == hash);
+    return !isOwn && std::ranges::any_of(*films, wasThere);
 }

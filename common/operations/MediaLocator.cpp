@@ -103,6 +103,16 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
     });
 }
 
+void MediaLocator::RememberCopies(const std::vector<MovieIndex>& movies)
+{
+    if (!Preferences::GetInstance()->UseFileNameForSearching)
+        return;
+    std::vector<MovieListEntry> items;
+    for (const MovieIndex movie : movies)
+        items.push_back(controller.GetState()->playList.GetEntry(movie));
+    search.filmsHere.Remember(items);
+}
+
 void MediaLocator::RecallPlaces(const std::vector<MovieIndex>& movies)
 {
     const auto recall = [this](MovieListEntry& item) {

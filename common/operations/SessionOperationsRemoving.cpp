@@ -1,6 +1,7 @@
 // Items that leave the session, and media that nobody may play here any more.
 #include "common/media/TrackerIds.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -50,6 +51,7 @@ void SessionOperations::RemoveMovies(const std::vector<MovieIndex>& movies)
     }
     controller.GetTransfers().CancelTransfersOf(removed);
     PassOnTrackerIds(state.playList, removed);
+    controller.GetLocator().RememberCopies(removed);
     std::set<std::string> changedGroups;
     for (const MovieIndex movie : removed) {
         UnlinkMoviesLinkedTo(movie);

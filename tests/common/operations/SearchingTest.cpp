@@ -372,6 +372,28 @@ TEST_F(Searching, TheNextDeliveryTakesThePlaceOfSmallerCopiesOfFormerFilms)
     EXPECT_FALSE(Item(0).LacksMedia());
 }
 
+/// They remove the former version, render the next one to its place, and add that.
+TEST_F(Searching, ASmallerCopyOfAnItemThatHasLeftIsNoneOfItsNextVersion)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string path = home.Put("media/b.mov", "960 540 100");
+    const auto add = [&](MovieIndex movie) {
+        Item(movie).fileName = "b.mov";
+        Item(movie).hash = "version " + std::to_string(movie.ToNumber());
+        Search();
+        EXPECT_EQ(Item(movie).fullPathFileName, path);
+    };
+    Item(0).fileName = Item(2).fileName = "another.mov";
+    add(1);
+    EXPECT_FALSE(Item(1).HasDifferingMedia());
+    Say("PLAYLIST;2;0;2");
+    add(2);
+    EXPECT_TRUE(Item(2).HasDifferingMedia());
+    operations.RemoveMovies({2});
+    add(0);
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+}
+
 TEST_F(Searching, AsksHow)
 {
     operations.LocateMissingMedia();
