@@ -48,16 +48,16 @@ bool IsBeingWritten(const std::string& path)
     return FileVersion(path) != version;
 }
 
-bool HasGone(const std::string& path, bool withFolder, bool whenSilent)
+bool HasGone(const std::string& path, bool withFolder, bool hasCopy)
 {
-    const std::chrono::milliseconds patience = whenSilent ? diskPatience : std::chrono::seconds(2);
+    const std::chrono::milliseconds patience = hasCopy ? diskPatience : std::chrono::seconds(2);
     const auto isThere = [path, withFolder, folder = GetParentDirectory(path)] {
         FileExists(JoinPath(folder, RandomAlphanumericString(16))); // the system may know the file without it
         return IsReadable(path) || (withFolder && IsReadableDirectory(folder));
     };
     return !ReadUnlessSilent(
                 {path}, isThere, [] { return false; }, patience)
-                .value_or(!whenSilent);
+                .value_or(!hasCopy);
 }
 
 bool IsOnSharedDisk(const std::string& path)

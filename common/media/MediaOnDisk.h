@@ -17,9 +17,10 @@ bool IsAnotherFile(const MovieListEntry& item);
 /// A film that is still being copied can look whole to whoever only reads its beginning.
 bool IsBeingWritten(const std::string& path);
 /// A drive that does not answer may still have the file. Nobody is to wait long for it here: whoever reads
-/// the file has ways to. `whenSilent`: the file counts as gone when its disk has had the time to wake up.
-/// `withFolder`: only if its folder has gone, too. An image sequence may lack its first frame.
-bool HasGone(const std::string& path, bool withFolder, bool whenSilent);
+/// the file has ways to. `hasCopy`: another copy could take its place. Then the file counts as gone when its
+/// disk has had the time to wake up. `withFolder`: only if its folder has gone, too. An image
+/// sequence may lack its first frame.
+bool HasGone(const std::string& path, bool withFolder, bool hasCopy);
 /// Others may write there, too: the file system is none of those that a computer's own disks have.
 bool IsOnSharedDisk(const std::string& path);
 bool AreOnOneDisk(const std::string& one, const std::string& other); ///< false when one is not there

@@ -59,7 +59,7 @@ bool MediaLocator::LocateMovie(MovieIndex movie, bool mayAsk)
 
 bool MediaLocator::LocateMovie(MovieIndex movie, const std::set<std::string>& folders, bool mayAsk)
 {
-    ForgetLostFiles({movie}, false);
+    ForgetLostFiles({movie});
     const std::optional<MovieListEntry> item = FindItem(movie);
     if (!item || !item->fullPathFileName.empty())
         return item.has_value();
@@ -130,13 +130,13 @@ void MediaLocator::NoticeLostFiles(const std::function<bool()>& isStopped)
             LocateMovie(item.movieIndex, {}, false); // not found where it was, it is missing
 }
 
-static bool IsFileLost(const MovieListEntry& item, bool whenSilent)
+static bool IsFileLost(const MovieListEntry& item)
 {
-    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, whenSilent) ||
+    return HasGone(item.fullPathFileName, item.mediaKind == MediaKind_ImageSequence, false) ||
            IsAnotherFile(item);
 }
 
-void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies, bool whenSilent)
+void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies)
 {
     std::vector<MovieListEntry> items;
     for (const MovieIndex movie : movies)
@@ -145,8 +145,7 @@ void MediaLocator::ForgetLostFiles(const std::vector<MovieIndex>& movies, bool w
             items.push_back(*std::move(item));
     if (items.empty())
         return;
-    const auto isHere = [&](const MovieListEntry& item) { return !IsFileLost(item, whenSilent); };
-    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, isHere); });
+    const auto lost = WaitForDisk([&] { return std::ranges::partition(items, std::not_fn(IsFileLost)); });
     for (const MovieListEntry& item : std::ranges::subrange(items.begin(), lost.begin()))
         comparison.Compare(item.movieIndex);
     if (lost.empty())

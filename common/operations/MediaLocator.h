@@ -58,9 +58,8 @@ public:
     /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.
     void NoticeLostFiles(const std::function<bool()>& isStopped);
     /// The files may have gone with their disk since they were found, or been rendered again: then the items
-    /// are missing, for the others too, until the new ones are found. `whenSilent`: also when their disk does
-    /// not answer. Opening them would hold the user until it does.
-    void ForgetLostFiles(const std::vector<MovieIndex>& movies, bool whenSilent);
+    /// are missing, for the others too, until the new ones are found.
+    void ForgetLostFiles(const std::vector<MovieIndex>& movies);
 
     // -- Files that are given
 

@@ -20,7 +20,7 @@ struct RunningSearches::Work {
 
 RunningSearches::State RunningSearches::Locate(MovieIndex movie, std::function<void(bool)> ended)
 {
-    locator.ForgetLostFiles({movie}, true);
+    locator.ForgetLostFiles({movie});
     const auto tell = [&] { return locator.HasFile(movie) ? State::Found : State::Missing; };
     const std::optional<MovieListEntry> item = locator.FindItem(movie);
     if (!item || item->hash.empty())
@@ -49,7 +49,7 @@ bool RunningSearches::LocateTogether(const std::vector<MovieIndex>& movies)
     };
     if (std::ranges::any_of(getMissing(), isLookedFor))
         return false;
-    locator.ForgetLostFiles(movies, true);
+    locator.ForgetLostFiles(movies);
     const std::vector<MovieListEntry> missing = getMissing();
     return missing.empty() || (LookFor(missing) && getMissing().empty());
 }

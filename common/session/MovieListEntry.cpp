@@ -139,6 +139,14 @@ std::string MovieListEntry::GetFullHash()
     return copy.fullHash;
 }
 
+std::vector<std::string> MovieListEntry::ListPlaces(const std::string& path) const
+{
+    std::set<std::string> places = {path};
+    for (const SequenceMember& member : members)
+        places.insert(GetParentDirectory(member.path));
+    return {places.begin(), places.end()};
+}
+
 bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info)
 {
     constexpr size_t longestPath = 254; // in characters: a letter of another script takes two bytes or more
@@ -162,7 +170,7 @@ bool MovieListEntry::GetMediaInfo(IMediaProbe& probe, const std::string& path, M
         const bool isRead = (!isFile || IsReadable(path)) && probe.Probe(path, probed);
         return isRead ? std::optional(std::move(probed)) : std::nullopt;
     };
-    std::optional<MovieListEntry> probed = ReadUnlessSilent({path}, read).value_or(std::nullopt);
+    std::optional<MovieListEntry> probed = ReadUnlessSilent(ListPlaces(path), read).value_or(std::nullopt);
     if (!probed)
         return false;
     *this = *std::move(probed);

@@ -152,6 +152,8 @@ struct MovieListEntry {
     /// What the media is. Probes the file the first time and remembers the kind and the size; false when it
     /// cannot be played. For a file that is not the local copy, ask a copy of the entry.
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
+    /// Whose disks are read for the item with that file: a sequence plays those of its members.
+    std::vector<std::string> ListPlaces(const std::string& path) const;
     MediaContent GetContent() const { return {hash, fullHash, age}; } ///< of everybody's media
     void SetContent(const MediaContent& content);
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before

@@ -207,6 +207,24 @@ TEST_P(SilentDiskSooner, OfTheNextFilmLeavesTheOthersToTheUser)
     EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Next"); }));
 }
 
+TEST_F(SilentDisk, OfTheNextPictureShowsItAsSoonAsItAnswers)
+{
+    const std::string far = home / "drive/far.tga", near = home / "near.mov";
+    std::filesystem::copy_file(picture, far);
+    std::filesystem::copy_file(film, near);
+    Program program({"--add=" + far, "--add=" + near}, SILENT_PROGRAM);
+    LeaveStartDialog();
+    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+    ASSERT_TRUE(ShowNextFilm());
+    GoAway();
+    Press(mainWindow, "Next");
+    ASSERT_TRUE(WaitUntil([] { return IsShown(waitingBox); }));
+    ASSERT_TRUE(WaitUntil([] { return !IsShown(waitingBox); }));
+    EXPECT_FALSE(IsPictureShown());
+    ComeBack();
+    EXPECT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+}
+
 TEST_P(SilentDiskSooner, WhereMediaWasFoundBeforeDoesNotKeepAnItemFromItsFile)
 {
     home.Put("drive/near.tga", "another picture");

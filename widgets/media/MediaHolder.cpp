@@ -14,7 +14,6 @@
 #include <algorithm>
 #include <array>
 #include <future>
-#include <set>
 
 /// For media to end their threads. Each waits for the frame that it reads, perhaps from a slow disk.
 static constexpr std::chrono::milliseconds closingLimit(400);
@@ -36,10 +35,23 @@ void MediaHolder::OpenForExport(const MediaRequest& request, MovieListEntry& ent
     OpenBoth(request, entry, true);
 }
 
+/// The system may know a file without its disk, so its folder is asked, too.
+bool MediaHolder::DoesDiskAnswer(const std::string& path, const MovieListEntry& item)
+{
+    const std::vector<std::string> files = item.ListPlaces(path);
+    std::set<std::string> places(files.begin(), files.end());
+    places.insert(GetParentDirectory(path));
+    if (SelectAnswering(places) == places)
+        return true;
+    silentPlaces.merge(places);
+    return false;
+}
+
 void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport)
 {
     const std::lock_guard guard(lock);
     ReleaseMedia();
+    silentPlaces.clear();
     link = std::make_shared<ScreenLink>(screen);
     const auto open = [&](const std::string& path, MovieListEntry& item, bool second) {
         std::unique_ptr<MediaBase> media =
@@ -49,9 +61,8 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
         media->SetLooping(request.looping);
         media->SetViewWidth(viewWidth);
         WaitForDisk([&] {
-            const std::set<std::string> places = {GetParentDirectory(path), path}; // it may be a link
-            if (!forExport && SelectAnswering(places) != places)
-                return; // opening would hold the user until its disk answers
+            if (!forExport && !DoesDiskAnswer(path, item))
+                return;
             media->Open(path, request.frame,
                         {link.get(), forExport, second, request.planarFrames && !forExport, request.playList,
                          second ? primary->GetClock() : nullptr, request.isShared},
@@ -137,6 +148,11 @@ void MediaHolder::RefitPages()
 bool MediaHolder::IsOpen() const
 {
     return primary && primary->IsOpen();
+}
+
+bool MediaHolder::CanOpenAwaited() const
+{
+    return IsDiskAwaited() && !IsStillSilent(silentPlaces);
 }
 
 MediaBase* MediaHolder::GetMedia(int eye) const

@@ -7,6 +7,7 @@
 #include <cstdint>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -61,6 +62,9 @@ public:
     void SetViewWidth(int width);
 
     bool IsOpen() const;
+    /// Something was to be opened whose disk does not answer, which would have held the user until it does.
+    bool IsDiskAwaited() const { return !silentPlaces.empty(); }
+    bool CanOpenAwaited() const; ///< the disk answers again
     /// 0 the item's, 1 that of the compared item; null when there is none.
     MediaBase* GetMedia(int eye) const;
     bool IsMovie(int eye) const; ///< films, also several played as one
@@ -91,6 +95,7 @@ public:
 
 private:
     void OpenBoth(const MediaRequest& request, MovieListEntry& entry, bool forExport);
+    bool DoesDiskAnswer(const std::string& path, const MovieListEntry& item);
     void RefitPages();
 
     IMovieScreen& screen;
@@ -98,6 +103,7 @@ private:
     mutable std::recursive_mutex lock;
     std::unique_ptr<MediaBase> primary;
     std::unique_ptr<MediaBase> secondary;
+    std::set<std::string> silentPlaces; ///< the GUI thread's
     int viewWidth = 0;
     std::atomic<float> speed{0};
     std::atomic<int> firstFrame{0};

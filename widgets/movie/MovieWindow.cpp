@@ -106,7 +106,8 @@ void MovieWindow::OpenMedia(const std::string& path, const std::string& secondar
     UpdateAspectScale(); // a press may come before the first paint
     openedRanges = GetColourRanges();
     DeleteTextures();
-    if (!IsMediaOpen() && !entry.fullPathFileName.empty()) // its disk may be away only for now
+    const bool mayBeThere = mediaHolder.IsDiskAwaited(); // it is opened when its disk answers
+    if (!IsMediaOpen() && !mayBeThere && !entry.fullPathFileName.empty()) // its disk may be away only for now
         entry.missingFilePath = std::exchange(entry.fullPathFileName, "");
     RequestRedraw();
 }

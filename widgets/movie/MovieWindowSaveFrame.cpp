@@ -2,7 +2,6 @@
 
 #include "common/colour/OcioInterface.h"
 #include "common/foundations/DiskWait.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/JobQueue.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/SilentDisks.h"
@@ -23,7 +22,6 @@
 #include <cmath>
 #include <future>
 #include <optional>
-#include <set>
 #include <utility>
 
 static constexpr int bytesPerPixel = 4;
@@ -44,18 +42,10 @@ static PixelSize Scale(PixelSize size, double x, double y)
     return {scale(size.width, x), scale(size.height, y)};
 }
 
-/// A sequence is read from the files of its members.
-static std::vector<std::string> ListPlaces(const MovieListEntry& item)
-{
-    std::set<std::string> places = {item.fullPathFileName};
-    for (const SequenceMember& member : item.members)
-        places.insert(GetParentDirectory(member.path));
-    return {places.begin(), places.end()};
-}
-
 MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const EncryptionKeys& keys,
                                            PixelSize screenSize)
-    : source(std::make_shared<Source>(item)), places(ListPlaces(item)), painter(source->media)
+    : source(std::make_shared<Source>(item)), places(item.ListPlaces(item.fullPathFileName)),
+      painter(source->media)
 {
     {
         auto settings = Preferences::GetInstance().operator->();

@@ -137,6 +137,9 @@ void SessionFrame::ShowBackgroundTexts()
             texts.second = entry.fileName +
                            GetFolderToTellApart(state->playList,
                                                 entry); // nothing else tells which film the sequence lacks
+    } else if (HasCurrentMovie() && movieWindow->GetMediaHolder().IsDiskAwaited()) {
+        texts = {"The disk with this media file does not answer.",
+                 "It opens by itself as soon as the disk does."};
     } else if (!HasCurrentMovie()) {
         texts = DescribeEmptySession(*state, SessionKey());
     }

@@ -4,6 +4,7 @@
 #include "common/operations/ITrackerMedia.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/ScriptRunner.h"
+#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -11,6 +12,8 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/media/MediaHolder.h"
+#include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/ScreenSaverPause.h"
 #include "widgets/session/SessionFrame.h"
 
@@ -61,12 +64,25 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
                        "The encrypted media is no longer available within this review.", &frame);
 }
 
+/// A disk that did not answer does so again: the current item opens, or what it is compared with.
+void OpenFromReturnedDisk(SessionFrame& frame)
+{
+    SessionController& controller = *frame.GetSessionController();
+    if (!frame.GetMovieWindow().GetMediaHolder().CanOpenAwaited())
+        return;
+    if (controller.GetMedia().IsAwaited())
+        OpenAwaitedMovie(controller);
+    else if (frame.IsMediaOpen())
+        controller.GetOperations().ReloadCurrentMovie();
+}
+
 /// What is looked at opens by itself when its disk is back or it has been rendered again, and so does what it
 /// is compared with.
 void TakeAwaitedFiles(SessionFrame& frame)
 {
     if (!frame.HasCurrentMovie())
         return;
+    OpenFromReturnedDisk(frame);
     const std::shared_ptr<SessionController> controller = frame.GetSessionController();
     const SessionState& state = *controller->GetState();
     const MovieIndex linked = state.playList.GetLinkedEntry(state.currentMovieIndex)->movieIndex;

@@ -158,23 +158,6 @@ TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
     EXPECT_EQ(Item(3).missingFilePath, path);
 }
 
-/// Opening it would hold the window. An export leaves it for the end, and asks nobody where it is.
-TEST_F(Locating, OnASilentDriveAFilmIsMissingForWhoeverShowsItButNotForAnExport)
-{
-    const std::string path = home.Put("silent drive/shown/a", clip);
-    SetContent(0, clip);
-    ASSERT_TRUE(locator.GiveFile(0, path));
-    Clear();
-    isDriveAway = true;
-    const std::string exported = Locate(0, {});
-    const bool isShown = locator.GetSearches().LocateTogether({0});
-    isDriveAway = false;
-    EXPECT_EQ(exported, path);
-    EXPECT_FALSE(isShown);
-    EXPECT_EQ(Item(0).missingFilePath, path);
-    EXPECT_THAT(Sent(), ElementsAre("MOVIE_UNLOCATED;0"));
-}
-
 /// The session is opened before its disk is there, or while that is silent. The film may have been rendered
 /// again overnight, or the disk have an older one.
 TEST_F(Locating, WhatWasSavedIsFoundWhenItsDiskComesBackLate)
