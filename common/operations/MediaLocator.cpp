@@ -103,13 +103,14 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
     });
 }
 
-void MediaLocator::RememberCopies(const std::vector<MovieIndex>& movies)
+void MediaLocator::RememberFilms(const std::vector<MovieIndex>& movies)
 {
     if (!Preferences::GetInstance()->UseFileNameForSearching)
         return;
     std::vector<MovieListEntry> items;
     for (const MovieIndex movie : movies)
         items.push_back(controller.GetState()->playList.GetEntry(movie));
+    std::erase_if(items, [](const MovieListEntry& item) { return !item.HasSharedMedia(); });
     search.filmsHere.Remember(items);
 }
 

@@ -372,26 +372,19 @@ TEST_F(Searching, TheNextDeliveryTakesThePlaceOfSmallerCopiesOfFormerFilms)
     EXPECT_FALSE(Item(0).LacksMedia());
 }
 
-/// They remove the former version, render the next one to its place, and add that.
-TEST_F(Searching, ASmallerCopyOfAnItemThatHasLeftIsNoneOfItsNextVersion)
+/// The others have removed the former version, rendered the next one to its place, and added that.
+TEST_F(Searching, AFilmThatHasLeftTheSessionIsNoSmallerCopyOfItsNextVersion)
 {
     Preferences::GetInstance()->UseFileNameForSearching = true;
     const std::string path = home.Put("media/b.mov", "960 540 100");
-    const auto add = [&](MovieIndex movie) {
-        Item(movie).fileName = "b.mov";
-        Item(movie).hash = "version " + std::to_string(movie.ToNumber());
-        Search();
-        EXPECT_EQ(Item(movie).fullPathFileName, path);
-    };
-    Item(0).fileName = Item(2).fileName = "another.mov";
-    add(1);
-    EXPECT_FALSE(Item(1).HasDifferingMedia());
+    SetContent(1, "960 540 100");
+    EXPECT_EQ(Search(), "Located one media file.");
     Say("PLAYLIST;2;0;2");
-    add(2);
+    Item(2).fileName = "b.mov";
+    Item(2).hash = "next version";
+    Search();
+    EXPECT_EQ(Item(2).fullPathFileName, path);
     EXPECT_TRUE(Item(2).HasDifferingMedia());
-    operations.RemoveMovies({2});
-    add(0);
-    EXPECT_TRUE(Item(0).HasDifferingMedia());
 }
 
 TEST_F(Searching, AsksHow)
