@@ -154,11 +154,6 @@ bool IsReadingLeft()
     return JobQueue::AreStopping() || (readingOfThisThread && readingOfThisThread->isLeft);
 }
 
-bool IsStillSilent(const std::set<std::string>& paths)
-{
-    return std::ranges::any_of(paths, [](const std::string& path) { return IsSilent(path, diskPatience); });
-}
-
 std::set<std::string> SelectAnswering(const std::set<std::string>& paths)
 {
     constexpr ptrdiff_t atOnce = 8; // else each folder of a silent drive would keep a thread

@@ -43,9 +43,6 @@ template <class Read> std::optional<std::invoke_result_t<Read>> ReadUnlessSilent
 /// For long work in a reading: nobody waits for it any more. Any thread.
 bool IsReadingLeft();
 
-/// Of the disk of one of them: it was asked, and has not answered since. Asks nobody. Any thread.
-bool IsStillSilent(const std::set<std::string>& paths);
-
 /// The files and folders that can be read now. Each is asked anew; what is not there answers, too. Any thread
 /// but the GUI thread.
 std::set<std::string> SelectAnswering(const std::set<std::string>& paths);

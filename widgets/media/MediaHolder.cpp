@@ -13,7 +13,6 @@
 
 #include <algorithm>
 #include <array>
-#include <future>
 
 /// For media to end their threads. Each waits for the frame that it reads, perhaps from a slow disk.
 static constexpr std::chrono::milliseconds closingLimit(400);
@@ -52,6 +51,7 @@ void MediaHolder::OpenBoth(const MediaRequest& request, MovieListEntry& entry, b
     const std::lock_guard guard(lock);
     ReleaseMedia();
     silentPlaces.clear();
+    haveAnswered = {};
     link = std::make_shared<ScreenLink>(screen);
     const auto open = [&](const std::string& path, MovieListEntry& item, bool second) {
         std::unique_ptr<MediaBase> media =
@@ -150,9 +150,18 @@ bool MediaHolder::IsOpen() const
     return primary && primary->IsOpen();
 }
 
-bool MediaHolder::CanOpenAwaited() const
+bool MediaHolder::CanOpenAwaited()
 {
-    return IsDiskAwaited() && !IsStillSilent(silentPlaces);
+    constexpr std::chrono::milliseconds moment(20); // in which a disk that is well answers
+    static JobQueue& queue = *new JobQueue(8);      // a thread for each that is slow
+    if (!IsDiskAwaited())
+        return false;
+    if (!haveAnswered.valid()) {
+        const auto answer = std::make_shared<std::promise<bool>>();
+        haveAnswered = answer->get_future();
+        queue.Add([answer, places = silentPlaces] { answer->set_value(SelectAnswering(places) == places); });
+    }
+    return haveAnswered.wait_for(moment) == std::future_status::ready && haveAnswered.get();
 }
 
 MediaBase* MediaHolder::GetMedia(int eye) const

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <future>
 #include <memory>
 #include <mutex>
 #include <set>
@@ -64,7 +65,8 @@ public:
     bool IsOpen() const;
     /// Something was to be opened whose disk does not answer, which would have held the user until it does.
     bool IsDiskAwaited() const { return !silentPlaces.empty(); }
-    bool CanOpenAwaited() const; ///< the disk answers again
+    /// The disk answers again. Ask every few seconds: it is asked beside the window, and may take long.
+    bool CanOpenAwaited();
     /// 0 the item's, 1 that of the compared item; null when there is none.
     MediaBase* GetMedia(int eye) const;
     bool IsMovie(int eye) const; ///< films, also several played as one
@@ -104,6 +106,7 @@ private:
     std::unique_ptr<MediaBase> primary;
     std::unique_ptr<MediaBase> secondary;
     std::set<std::string> silentPlaces; ///< the GUI thread's
+    std::future<bool> haveAnswered;     ///< these, when they were asked again
     int viewWidth = 0;
     std::atomic<float> speed{0};
     std::atomic<int> firstFrame{0};
