@@ -134,7 +134,7 @@ std::vector<std::string> MediaSearch::FindPlacesHere(const std::string& there)
     return places;
 }
 
-/// And where the item is known to have been.
+/// With those where the item is known to be or to have been.
 static std::set<std::string> AddFoldersOf(const MovieListEntry& item, std::set<std::string> folders)
 {
     if (!Preferences::GetInstance()->IgnoreFileOwnerLocation)

@@ -41,6 +41,15 @@ protected:
     }
     ~SilentDisk() override { unsetenv("SILENT_FOLDER"); }
 
+    /// Options for the other way round: the picture on the drive, and the film on this computer.
+    std::vector<std::string> AddPictureOfDrive() const
+    {
+        const std::string far = home / "drive/far.tga", near = home / "near.mov";
+        std::filesystem::copy_file(picture, far);
+        std::filesystem::copy_file(film, near);
+        return {"--add=" + far, "--add=" + near};
+    }
+
     void GoAway() const { home.Put("drive.away", ""); }
     void ComeBack() const
     {
@@ -209,10 +218,7 @@ TEST_P(SilentDiskSooner, OfTheNextFilmLeavesTheOthersToTheUser)
 
 TEST_F(SilentDisk, OfTheNextPictureShowsItAsSoonAsItAnswers)
 {
-    const std::string far = home / "drive/far.tga", near = home / "near.mov";
-    std::filesystem::copy_file(picture, far);
-    std::filesystem::copy_file(film, near);
-    Program program({"--add=" + far, "--add=" + near}, SILENT_PROGRAM);
+    Program program(AddPictureOfDrive(), SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     ASSERT_TRUE(ShowNextFilm());
@@ -266,10 +272,7 @@ TEST_F(SilentDisk, OfMediaThatIsBeingAddedCanBeGivenUp)
 
 TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
 {
-    const std::string far = home / "drive/far.tga", near = home / "near.mov";
-    std::filesystem::copy_file(picture, far);
-    std::filesystem::copy_file(film, near);
-    Program program({"--add=" + far, "--add=" + near}, SILENT_PROGRAM);
+    Program program(AddPictureOfDrive(), SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     ASSERT_TRUE(ShowNextFilm());
