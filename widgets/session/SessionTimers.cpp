@@ -68,11 +68,12 @@ void WithdrawEncryptedMedia(SessionFrame& frame)
 void OpenFromReturnedDisk(SessionFrame& frame)
 {
     SessionController& controller = *frame.GetSessionController();
-    if (!frame.GetMovieWindow().GetMediaHolder().CanOpenAwaited())
+    const bool isAwaited = controller.GetMedia().IsAwaited(); // else it is missing, or only compared with one
+    if (!(isAwaited || frame.IsMediaOpen()) || !frame.GetMovieWindow().GetMediaHolder().CanOpenAwaited())
         return;
-    if (controller.GetMedia().IsAwaited())
+    if (isAwaited)
         OpenAwaitedMovie(controller);
-    else if (frame.IsMediaOpen())
+    else
         controller.GetOperations().ReloadCurrentMovie();
 }
 
