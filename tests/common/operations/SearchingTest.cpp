@@ -387,6 +387,23 @@ TEST_F(Searching, AFilmThatHasLeftTheSessionIsNoSmallerCopyOfItsNextVersion)
     EXPECT_TRUE(Item(2).HasDifferingMedia());
 }
 
+/// They have rendered it again, and then removed it and added it anew.
+TEST_F(Searching, AFormerCopyIsStillOneWhenItsItemIsRemovedAndAddedAgain)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    const std::string path = home.Put("media/b.mov", "960 540 100");
+    SetContent(1, "960 540 100");
+    EXPECT_EQ(Search(), "Located one media file.");
+    Say("MOVIE_HASH;1;16#" + std::string(40, '1') + ";undefined");
+    ASSERT_TRUE(WaitFor([&] { return Item(1).HasDifferingMedia(); }));
+    Item(2).fileName = "b.mov";
+    Item(2).hash = Item(1).hash;
+    Say("PLAYLIST;2;0;2");
+    Search();
+    EXPECT_EQ(Item(2).fullPathFileName, path);
+    EXPECT_TRUE(Item(2).HasDifferingMedia());
+}
+
 TEST_F(Searching, AsksHow)
 {
     operations.LocateMissingMedia();
