@@ -208,6 +208,6 @@ bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& co
     };
     auto films = known.Lock();
     const auto own = films->find({hash, path});
-    const bool isOwn = own != films->end() && (own->second.hash == hash || own->second.acceptedFor == hash);
+    const bool isOwn = own != films->end() && wasThere(*own) && own->second.acceptedFor == hash;
     return !isOwn && std::ranges::any_of(*films, wasThere);
 }

@@ -110,7 +110,6 @@ void MediaLocator::RememberFilms(const std::vector<MovieIndex>& movies)
     std::vector<MovieListEntry> items;
     for (const MovieIndex movie : movies)
         items.push_back(controller.GetState()->playList.GetEntry(movie));
-    std::erase_if(items, [](const MovieListEntry& item) { return item.HasAcceptedCopy(); });
     search.filmsHere.Remember(items);
 }
 

@@ -372,6 +372,29 @@ TEST_F(Searching, TheNextDeliveryTakesThePlaceOfSmallerCopiesOfFormerFilms)
     EXPECT_FALSE(Item(0).LacksMedia());
 }
 
+/// Nobody would notice that it shows the version before, or the one after.
+TEST_F(Searching, ASmallerCopyOfAFilmThatHasLeftTheSessionIsNoneOfItsOtherVersions)
+{
+    Preferences::GetInstance()->UseFileNameForSearching = true;
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2})
+        Item(movie).fileName = "none";
+    const auto add = [&](MovieIndex movie, const std::string& version) {
+        Item(movie).fileName = "b.mov";
+        Item(movie).hash = version;
+        Search();
+        EXPECT_EQ(Item(movie).fullPathFileName, home / "media/b.mov");
+        return !Item(movie).HasDifferingMedia();
+    };
+    home.Put("media/b.mov", "960 540 100 first");
+    EXPECT_TRUE(add(1, "first version"));
+    Say("PLAYLIST;2;0;2");
+    EXPECT_FALSE(add(2, "second version"));
+    home.Put("media/b.mov", "960 540 100 second");
+    EXPECT_TRUE(add(2, "second version"));
+    operations.RemoveMovies({2});
+    EXPECT_FALSE(add(0, "first version"));
+}
+
 /// The others have removed the former version, rendered the next one to its place, and added that.
 TEST_F(Searching, AFilmThatHasLeftTheSessionIsNoSmallerCopyOfItsNextVersion)
 {
