@@ -382,6 +382,10 @@ static int GetSequenceLength(const std::string& path, const AddMoviesResult& res
     for (MovieListEntry& item : playList.CollectPendingWithHash(fingerprint))
         if (IsSameMedia(item, file))
             frames = std::max(frames, count(item));
+    // One that was rendered again has yet to get its new content, and may have become longer.
+    for (const MovieIndex movie : playList.FindMovieIndexesByPath(path))
+        if (const int known = count(playList.GetEntry(movie)); known > 0)
+            frames = std::max(frames, CountSequenceFrames(path, known));
     return frames;
 }
 

@@ -389,6 +389,10 @@ TEST_F(AddingOffline, AnImageSequenceIsOneItemInAFolderAndWhenAllItsFilesAreSele
         AddFiles({home / "shots"});
         EXPECT_THAT(GetNames(), ElementsAre("a.0009.exr", "a.0013.exr", "b.0010.exr")) << pass;
     }
+    for (const char* name : {"b.0010.exr", "b.0011.exr", "b.0012.exr"})
+        home.Put(std::string("shots/sh10/") + name, std::string("3 again ") + name);
+    AddFiles({home / "shots"});
+    EXPECT_THAT(GetNames(), ElementsAre("a.0009.exr", "a.0013.exr", "b.0010.exr")) << "it was rendered again";
     const std::string first = home / "shots/sh10/a.0009.exr", last = home / "shots/sh10/a.0011.exr";
     AddFiles({first, home / "shots/sh10/a.0010.exr", last});
     EXPECT_EQ(GetNames().size(), 3u);
