@@ -861,9 +861,11 @@ TEST_F(MixedAgain, IsToldToWhoeverHasTheFormerSound)
     EXPECT_THAT(Sent(), testing::IsEmpty());
     for (const char sound : {'b', 'c'}) {
         Clear();
+        view.status.clear();
         Say(Tell(sound));
-        EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
-        EXPECT_TRUE(WaitFor([&] { return !Item(0).usersWhoHaveLocatedThis.contains(own); }));
+        EXPECT_TRUE(WaitFor([&] { return view.status.ends_with("Yours is the former one."); }));
+        EXPECT_TRUE(Item(0).HasDifferingMedia());
+        EXPECT_FALSE(Item(0).usersWhoHaveLocatedThis.contains(own));
     }
     Clear();
     Mix('c'); // it has come to this disk, too
