@@ -20,6 +20,7 @@
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -220,7 +221,10 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
 bool MediaLocator::AskUserForFile(MovieIndex movie)
 {
     std::optional<MovieListEntry> item = FindItem(movie);
-    if (!item || !item->LacksMedia())
+    const SessionMedia& media = controller.GetMedia();
+    const bool isOnSilentDisk =
+        media.IsAwaited() && media.GetMovieToLocate() == movie; // else it would be open
+    if (!item || (!item->LacksMedia() && (!isOnSilentDisk || item->IsRefFile())))
         return item.has_value();
     if (item->hash.empty() && !item->adoptFileHash)
         return false;

@@ -158,6 +158,18 @@ TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
     EXPECT_EQ(Item(3).missingFilePath, path);
 }
 
+TEST_F(Locating, ACopyCanBeChosenWhileTheDiskOfTheShownItemIsSilent)
+{
+    SetContent(0, clip);
+    Item(0).fullPathFileName = home.Put("silent drive/far.mov", clip);
+    state.currentMovieIndex = 0;
+    view.chosenFile = home.Put("copies/near.mov", clip);
+    isDriveAway = true;
+    operations.LocateMovie(0, true);
+    isDriveAway = false;
+    EXPECT_EQ(Item(0).fullPathFileName, view.chosenFile);
+}
+
 /// The session is opened before its disk is there, or while that is silent. The film may have been rendered
 /// again overnight, or the disk have an older one.
 TEST_F(Locating, WhatWasSavedIsFoundWhenItsDiskComesBackLate)
