@@ -20,7 +20,6 @@
 #include "common/operations/SequenceMembers.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
-#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
 #include "common/protocol/SessionSender.h"
@@ -221,10 +220,7 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
 bool MediaLocator::AskUserForFile(MovieIndex movie)
 {
     std::optional<MovieListEntry> item = FindItem(movie);
-    const SessionMedia& media = controller.GetMedia();
-    const bool isOnSilentDisk =
-        media.IsAwaited() && media.GetMovieToLocate() == movie; // else it would be open
-    if (!item || (!item->LacksMedia() && (!isOnSilentDisk || item->IsRefFile())))
+    if (!item || !item->LacksMedia())
         return item.has_value();
     if (item->hash.empty() && !item->adoptFileHash)
         return false;

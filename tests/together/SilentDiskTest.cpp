@@ -155,6 +155,13 @@ protected:
             return !IsShown(startDialog);
         }));
     }
+    /// At the start, when the playlist has both.
+    static void ShowFilmBehindPicture()
+    {
+        LeaveStartDialog();
+        ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
+        ASSERT_TRUE(ShowNextFilm());
+    }
 
     const std::filesystem::path demoFolder = std::filesystem::path(PROGRAM).parent_path() / "share/quorvane";
     const TestHome home;
@@ -175,9 +182,7 @@ INSTANTIATE_TEST_SUITE_P(OrLater, SilentDiskSooner, testing::Values("away", "lea
 TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAndQuitting)
 {
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
-    LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    ASSERT_TRUE(ShowNextFilm());
+    ShowFilmBehindPicture();
     GoAway();
     ASSERT_TRUE(WaitUntil([this] {
         Press(mainWindow, "End");
@@ -206,9 +211,7 @@ TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAnd
 TEST_P(SilentDiskSooner, OfTheNextFilmLeavesTheOthersToTheUser)
 {
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
-    LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    ASSERT_TRUE(ShowNextFilm());
+    ShowFilmBehindPicture();
     ASSERT_TRUE(IsPictureShownAfter("Next"));
     GoAway();
     Press(mainWindow, "Next");
@@ -219,9 +222,7 @@ TEST_P(SilentDiskSooner, OfTheNextFilmLeavesTheOthersToTheUser)
 TEST_F(SilentDisk, OfTheNextPictureShowsItAsSoonAsItAnswers)
 {
     Program program(AddPictureOfDrive(), SILENT_PROGRAM);
-    LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    ASSERT_TRUE(ShowNextFilm());
+    ShowFilmBehindPicture();
     GoAway();
     Press(mainWindow, "Next");
     ASSERT_TRUE(WaitUntil([] { return IsShown(waitingBox); }));
@@ -273,9 +274,7 @@ TEST_F(SilentDisk, OfMediaThatIsBeingAddedCanBeGivenUp)
 TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
 {
     Program program(AddPictureOfDrive(), SILENT_PROGRAM);
-    LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    ASSERT_TRUE(ShowNextFilm());
+    ShowFilmBehindPicture();
     GoAway();
     Choose("ctrl+shift+a", "^Add Files", picture);
     EXPECT_TRUE(WaitUntil([] {
@@ -453,9 +452,7 @@ TEST_F(SilentDisk, OfAFilmThatIsBeingExportedDoesNotKeepTheProgramFromEnding)
 {
     constexpr char unsaved[] = "^Unsaved Session$";
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
-    LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    ASSERT_TRUE(ShowNextFilm());
+    ShowFilmBehindPicture();
     ExportFilm("reviews");
     GoAway();
     CloseWindows(mainWindow);
@@ -476,9 +473,7 @@ TEST_F(SilentDisk, ForExportedFilmsIsNotWaitedForWithoutAnEnd)
     const std::string near = home / "near.mov";
     std::filesystem::copy_file(film, near);
     Program program({"--add=" + picture, "--add=" + near}, SILENT_PROGRAM);
-    LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-    ASSERT_TRUE(ShowNextFilm());
+    ShowFilmBehindPicture();
     ExportFilm("drive");
     GoAway();
     EXPECT_TRUE(WaitUntil([] { return IsShown(alert); })) << "the user hears that it has failed";

@@ -158,16 +158,16 @@ TEST_F(Locating, WhatIsAddedFromASilentDriveIsMissingOrNotAdded)
     EXPECT_EQ(Item(3).missingFilePath, path);
 }
 
-TEST_F(Locating, ACopyCanBeChosenWhileTheDiskOfTheShownItemIsSilent)
+/// The window opens it a moment later.
+TEST_F(Locating, NobodyIsAskedForTheShownItemWhenItsFileIsFound)
 {
     SetContent(0, clip);
-    Item(0).fullPathFileName = home.Put("silent drive/far.mov", clip);
     state.currentMovieIndex = 0;
-    view.chosenFile = home.Put("copies/near.mov", clip);
-    isDriveAway = true;
-    operations.LocateMovie(0, true);
-    isDriveAway = false;
-    EXPECT_EQ(Item(0).fullPathFileName, view.chosenFile);
+    const std::string path = home.Put("media/a", clip);
+    Item(0).missingFilePath = path;
+    view.onQuestion = [] { ADD_FAILURE() << "the film has just been found"; };
+    EXPECT_TRUE(operations.LocateMovie(0, true));
+    EXPECT_EQ(Item(0).fullPathFileName, path);
 }
 
 /// The session is opened before its disk is there, or while that is silent. The film may have been rendered
