@@ -9,6 +9,7 @@
 #include "common/foundations/Text.h"
 #include "common/media/MediaFiles.h"
 #include "common/media/MediaOnDisk.h"
+#include "common/media/Namesakes.h"
 #include "common/media/SameMedia.h"
 #include "common/session/MovieListEntry.h"
 
@@ -114,14 +115,18 @@ void FilmsHere::Refresh()
     ForgetOldest(*films);
 }
 
-void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
+static int GetToday()
 {
     constexpr int secondsOfADay = 24 * 60 * 60;
-    const int today = static_cast<int>(std::time(nullptr) / secondsOfADay);
+    return static_cast<int>(std::time(nullptr) / secondsOfADay);
+}
+
+void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
+{
     bool isNew = false;
     auto films = known.Lock();
     for (const MovieListEntry& item : items) {
-        const std::string &path = item.GetLastPath(), &theirs = item.remoteInfo.fullPathFileName;
+        const std::string &path = item.fullPathFileName, &theirs = item.remoteInfo.fullPathFileName;
         const MediaCopy& copy = item.copy;
         const bool goesWithSession = item.IsRefFile() || item.IsEncryptedKind();
         if (path.empty() || item.hash.empty() || copy.hash.empty() || goesWithSession)
@@ -131,7 +136,7 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         const bool isToldNow = !theirs.empty() && !item.addedLocally,
                    wasTold = !before.there.empty() && before.there != path; // it tells of their folders
         const std::string there = isToldNow ? theirs : wasTold ? before.there : item.fileName;
-        const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, today};
+        const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, GetToday()};
         if (std::exchange(before, film) == film)
             continue;
         unwritten->insert_or_assign(place, film);
@@ -142,28 +147,41 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         writing.Add([this] { Flush(); });
 }
 
-/// What may share its fingerprint with others is only known by its place, or by the whole file. Two folders
-/// tell the place where the disk has another path: versions of a shot mostly differ in them. Of several
-/// copies the one counts that was no former one, then what lies most like the item's file, and the last one.
+void FilmsHere::Forget(const MovieListEntry& item)
+{
+    const std::string& there = GetKnownPlace(item);
+    const Place place{item.hash, item.GetLastPath()};
+    const Film film{.there = there.empty() ? item.fileName : there, .day = GetToday()};
+    known.Lock()->insert_or_assign(place, film);
+    unwritten.Lock()->insert_or_assign(place, film);
+    writing.Add([this] { Flush(); });
+}
+
+/// What may share its fingerprint with others is only known by its place, or by the whole file, which a
+/// sequence has not. Of several copies the one counts that was no former one, then what lies most like the
+/// item's file, and the last one.
 FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const MediaContent& content,
-                                                 const MovieListEntry& item)
+                                                 const MovieListEntry& item) const
 {
     const std::string& wanted = GetKnownPlace(item);
-    if (const auto there = films.find({content.hash, wanted}); there != films.end())
+    if (const auto there = films.find({content.hash, wanted});
+        there != films.end() && !there->second.IsUnlocated())
         return there;
-    const bool isVague = IsFingerprintVague(item) || HasPictureExtension(item.fileName);
-    const auto countNames = [&](const Place& place, const Film& film) {
-        return std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
-    };
+    const std::vector<std::string> here = folders.Find(wanted);
+    const bool isPicture = HasPictureExtension(item.fileName),
+               isSingle = !isPicture || item.GetWholeFrameCount() == 1,
+               isVague = isPicture || IsFingerprintVague(item);
     const auto isItem = [&](const Place& place, const Film& film) {
-        constexpr int withTwoFolders = 3;
-        const bool isWhole = !content.fullHash.empty() && film.fullHash == content.fullHash;
+        const bool isWhole = isSingle && !content.fullHash.empty() && film.fullHash == content.fullHash;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
-        return isWhole || isNamed || countNames(place, film) >= withTwoFolders;
+        const bool isThere = film.IsUnlocated() ? wanted.empty() && film.there == item.fileName
+                                                : std::ranges::count(here, place.path) > 0;
+        return film.there == wanted || isWhole || isNamed || isThere;
     };
     const auto rate = [&](const Place& place, const Film& film) {
         const bool isCopy = film.hash == content.hash || film.acceptedFor == content.hash;
-        return std::tuple(isCopy, countNames(place, film), film.day);
+        const int names = std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
+        return std::tuple(!film.IsUnlocated(), isCopy, names, film.day);
     };
     auto best = films.end();
     for (auto each = films.lower_bound({content.hash, ""});
@@ -186,6 +204,10 @@ bool FilmsHere::Recall(MovieListEntry& item) const
         if (found == films->end())
             continue;
         const auto& [place, film] = *found;
+        if (film.IsUnlocated()) {
+            item.searchForFile = false;
+            return false;
+        }
         const std::string& theirs = item.remoteInfo.fullPathFileName;
         const bool isShared = theirs.empty() || theirs == place.path || film.there == place.path;
         item.missingFilePath = place.path;
@@ -201,13 +223,23 @@ bool FilmsHere::Recall(MovieListEntry& item) const
 }
 
 bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& content,
-                                 const std::string& hash) const
+                                 const MovieListEntry& item) const
 {
     const auto wasThere = [&](const auto& film) {
-        return film.first.path == path && content.IsSameAs({film.second.hash, film.second.fullHash, {}});
+        return film.first.path == path && content.IsSameAs({film.second.hash, film.second.fullHash, {}}) &&
+               CountSharedNames(film.second.there, path) >= CountSharedNames(item, path);
     };
     auto films = known.Lock();
-    const auto own = films->find({hash, path});
-    const bool isOwn = own != films->end() && wasThere(*own) && own->second.acceptedFor == hash;
+    const auto own = films->find({item.hash, path});
+    const bool isOwn = own != films->end() && wasThere(*own) && own->second.acceptedFor == item.hash;
     return !isOwn && std::ranges::any_of(*films, wasThere);
+}
+
+bool FilmsHere::IsOfAnother(const std::string& path, const MovieListEntry& item) const
+{
+    const std::string& wanted = GetKnownPlace(item);
+    auto films = known.Lock();
+    const auto film = films->find({item.hash, path});
+    return film != films->end() && film->second.there != wanted &&
+           GetDisk(film->second.there) == GetDisk(wanted);
 }

@@ -28,15 +28,19 @@ public:
 
     /// Reads what earlier starts and other copies of the program have written meanwhile. Waits for the disk.
     void Refresh();
-    /// What the items have, also on disks that are away now. It is written on a thread of its own.
+    /// The items' files. It is written on a thread of its own.
     void Remember(const std::vector<MovieListEntry>& items);
-    void Flush(); ///< returns when everything is written; at shut-down
+    void Forget(const MovieListEntry& item); ///< its user unlocates it, and wants that to last
+    void Flush();                            ///< returns when everything is written; at shut-down
     /// An item without a file gets the place where this user had its film last, and what was in it there. If
-    /// the film was rendered again since, this is the former one. False when there was none.
+    /// the film was rendered again since, this is the former one. False when there was none, or the user has
+    /// unlocated it there: then it is not looked for either.
     bool Recall(MovieListEntry& item) const;
-    /// This user had the file as the copy of another film than the one with that fingerprint.
+    /// This user had the file as the copy of another film than the item's, which its folders fit as well.
     bool WasCopyOfAnother(const std::string& path, const MediaContent& content,
-                          const std::string& hash) const;
+                          const MovieListEntry& item) const;
+    /// This user had the file as a film that lay elsewhere on the disk where everybody looks for the item.
+    bool IsOfAnother(const std::string& path, const MovieListEntry& item) const;
     static void DeleteFile(); ///< the next start knows of none
 
     FoldersHere folders; ///< of others who had the same films; known from Refresh
@@ -54,14 +58,15 @@ private:
         FileAge age;                ///< of the copy
         int day = 0;                ///< when it was here last
         bool operator==(const Film&) const = default;
+        bool IsUnlocated() const { return hash.empty(); } ///< it is known that this is not the film
     };
     using Films = std::map<Place, Film>;
 
     static Films Read();
     static std::string Write(const Films& films);
     static void ForgetOldest(Films& films);
-    static Films::const_iterator Find(const Films& films, const MediaContent& content,
-                                      const MovieListEntry& item);
+    Films::const_iterator Find(const Films& films, const MediaContent& content,
+                               const MovieListEntry& item) const;
 
     mutable Guarded<Films> known;
     Guarded<Films> unwritten;

@@ -33,7 +33,7 @@ std::optional<std::string> FoldersHere::Learn(const std::string& there, const st
     return folders->emplace(folder, GoUp(here, same)).second ? std::optional(folder) : std::nullopt;
 }
 
-std::vector<std::string> FoldersHere::Find(const std::string& there)
+std::vector<std::string> FoldersHere::Find(const std::string& there) const
 {
     std::vector<std::string> places;
     auto known = folders.Lock();

@@ -21,9 +21,9 @@ public:
     std::optional<std::string> Learn(const std::string& there, const std::string& here);
     /// Where that file may be here. A folder may have several copies: a single film of it was mailed before
     /// the disk with all of them came.
-    std::vector<std::string> Find(const std::string& there);
+    std::vector<std::string> Find(const std::string& there) const;
 
 private:
-    Guarded<std::set<std::pair<std::string, std::string>>>
+    mutable Guarded<std::set<std::pair<std::string, std::string>>>
         folders; ///< those there and here; below them the names are the same
 };

@@ -53,29 +53,33 @@ bool MediaSearch::IsFileOf(MovieListEntry item, const std::string& path) const
     MovieListEntry file;
     file.SetFullPath(path);
     ReadCompression(file, item);
-    return IsSameMedia(item, file) && !IsFileOfAnother(item, file);
+    const std::string& known = GetKnownPlace(item);
+    const bool isThere = path == known || std::ranges::count(FindPlacesHere(known), path) > 0;
+    if (isThere)
+        item.missingFilePath = path; // the disk may have another name here
+    return IsSameMedia(item, file) && (isThere || !IsFileOfAnother(item, file));
 }
 
 /// Versions of a shot often have the same name and the same first frame, and the uncompressed boards of
 /// several scenes the same name, size and borders. Unless the others have told the hash of a whole board,
-/// only the place of the files tells them apart. Nobody would notice that somebody sees another one than
-/// everybody else.
+/// only the place of the files tells them apart.
 bool MediaSearch::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const
 {
     const std::string path = file.fullPathFileName;
-    if (!HasPictureExtension(path))
+    if (!HasPictureExtension(path) && !IsFingerprintVague(item) && !IsFingerprintVague(file))
         return false;
     if (!item.fullHash.empty() && !BeginsImageSequence(path, CountKnownFrames(item)) &&
         GetWholeFileHash(path) == item.fullHash)
         return false;
     auto others = state.playList.CollectEntriesWithHash(item.hash);
-    return std::ranges::any_of(others, [&](auto& each) {
-        auto& [movie, other] = each;
-        if (movie == item.movieIndex || GetKnownPlace(other) == GetKnownPlace(item))
-            return false;
-        return other.fullPathFileName.empty() ? CountKnownNames(other, path) >= CountKnownNames(item, path)
-                                              : IsSameMedia(other, file);
-    });
+    return filmsHere.IsOfAnother(path, item) || std::ranges::any_of(others, [&](auto& each) {
+               auto& [movie, other] = each;
+               if (movie == item.movieIndex || GetKnownPlace(other) == GetKnownPlace(item))
+                   return false;
+               return other.fullPathFileName.empty()
+                          ? CountKnownNames(other, path) >= CountKnownNames(item, path)
+                          : IsSameMedia(other, file);
+           });
 }
 
 std::string MediaSearch::ReadDecipheredFingerprint(const std::string& path) const
@@ -127,7 +131,7 @@ std::set<std::string> MediaSearch::GetUsualFolders() const
 }
 
 /// Where the others' file may be on this computer.
-std::vector<std::string> MediaSearch::FindPlacesHere(const std::string& there)
+std::vector<std::string> MediaSearch::FindPlacesHere(const std::string& there) const
 {
     std::vector<std::string> places = foldersHere.Find(there);
     std::ranges::move(filmsHere.folders.Find(there), std::back_inserter(places));
@@ -198,7 +202,7 @@ void MediaSearch::AcceptNamed(MovieListEntry& item, const std::string& path,
                               const MediaContent& content) const
 {
     item.AcceptCopy(content);
-    if (item.HasAcceptedCopy() && filmsHere.WasCopyOfAnother(path, content, item.hash))
+    if (item.HasAcceptedCopy() && filmsHere.WasCopyOfAnother(path, content, item))
         item.copy.acceptedFor = {};
 }
 

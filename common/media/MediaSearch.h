@@ -76,7 +76,7 @@ private:
         std::optional<MovieListEntry> item; ///< with that file
     };
     FileThere ReadAtItsPlace(const MovieListEntry& item) const;
-    std::vector<std::string> FindPlacesHere(const std::string& there);
+    std::vector<std::string> FindPlacesHere(const std::string& there) const;
     std::optional<MovieListEntry> FindWhereOthersLook(const MovieListEntry& item);
     std::optional<MovieListEntry> FindFormerFile(const MovieListEntry& item) const;
     std::optional<MovieListEntry> FindFile(const MovieListEntry& item, const std::set<std::string>& folders,

@@ -109,7 +109,12 @@ std::vector<Namesakes::Copy> Namesakes::GetCopiesOf(const MovieListEntry& item) 
     return found == copies.end() ? std::vector<Copy>() : found->second;
 }
 
+int CountSharedNames(const std::string& film, const std::string& copy)
+{
+    return CountShared(SplitPath(film), SplitPath(copy));
+}
+
 int CountSharedNames(const MovieListEntry& item, const std::string& copy)
 {
-    return CountShared(SplitPath(GetPlace(item)), SplitPath(copy));
+    return CountSharedNames(GetPlace(item), copy);
 }

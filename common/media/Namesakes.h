@@ -27,6 +27,7 @@ private:
     std::map<int, std::vector<Copy>> copies; ///< by the items' serials
 };
 
-/// How many names in its path, or parts of them, a copy has in common with the item's film, on whatever
-/// level. -1 when they are those of another shot or version.
+/// How many names in its path, or parts of them, a copy has in common with the film's, on whatever level. -1
+/// when they are those of another shot or version.
+int CountSharedNames(const std::string& film, const std::string& copy);
 int CountSharedNames(const MovieListEntry& item, const std::string& copy);

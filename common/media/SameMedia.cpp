@@ -9,6 +9,8 @@
 #include "common/foundations/Text.h"
 #include "common/foundations/Worker.h"
 #include "common/media/MediaFiles.h"
+#include "common/media/MediaOnDisk.h"
+#include "common/media/Namesakes.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 #include "common/session/WholeFileHashes.h"
@@ -81,22 +83,6 @@ bool AreTwoOfOneSessionFile(const MovieListEntry& one, const MovieListEntry& oth
            one.fileMovieIndex != other.fileMovieIndex;
 }
 
-/// Whether a file has the content of media that is missing here. That is known of a small picture, which the
-/// fingerprint covers, and when the others have told the hash of the whole. What lies where they have it may
-/// only have been painted over since. An enciphered file has another fingerprint.
-std::optional<bool> HoldsMediaOf(const MovieListEntry& missing, const MovieListEntry& file)
-{
-    constexpr int64_t coveredSize = 2048;
-    const std::string& path = file.fullPathFileName;
-    if (!missing.fullPathFileName.empty() || path.empty() || ComputeFileFingerprint(path) != missing.hash)
-        return {};
-    if (path == missing.remoteInfo.fullPathFileName ||
-        (HasPictureExtension(path) && GetFileSize(path) <= coveredSize))
-        return true;
-    return missing.fullHash.empty() ? std::nullopt
-                                    : std::optional(GetWholeFileHash(path) == missing.fullHash);
-}
-
 /// The item's own name, and those that its file has or had here and has elsewhere.
 std::vector<std::string> CollectNames(const MovieListEntry& item)
 {
@@ -131,6 +117,36 @@ bool HaveOtherNames(const MovieListEntry& one, const MovieListEntry& other)
     });
 }
 
+/// Numbered boards and documents may lie beside it.
+bool IsStill(const MovieListEntry& item)
+{
+    return item.durationScale == 1 || item.remoteInfo.durationScale == 1;
+}
+
+/// Whether the file is that of an item which is missing here and has its fingerprint. Where the others have
+/// the item, or it was here, its film may only have been painted over or rendered on since. A sequence has
+/// the fingerprint and the hash of its first frame alone, which may be black in each shot: so its length
+/// counts, too. In doubt the file is another one. Whoever misses a film is told, and locates it by hand, but
+/// nobody would notice that somebody sees another shot than everybody else.
+bool IsFileOf(const MovieListEntry& item, const MovieListEntry& file)
+{
+    const std::string& path = file.fullPathFileName;
+    if (path == item.remoteInfo.fullPathFileName)
+        return true;
+    const int frames = CountKnownFrames(item);
+    const SequenceFiles files = FindFiles(path, frames);
+    const bool isSequence = HasPictureExtension(path) && !IsStill(item) && (frames > 1 || files.Has(1));
+    const bool isWhole = item.fullHash.empty() || GetWholeFileHash(path) == item.fullHash;
+    if (!isWhole || (!isSequence && !item.fullHash.empty()))
+        return isWhole;
+    const bool isVague = isSequence || IsFingerprintVague(item) || IsFingerprintVague(file);
+    if (!isVague || path == item.missingFilePath)
+        return true;
+    if (HaveOtherNames(item, file) || HaveOtherSequenceNames(item, file) || CountSharedNames(item, path) < 0)
+        return false;
+    return !isSequence || frames < 2 || (files.Has(frames - 1) && !files.Has(frames));
+}
+
 } // namespace
 
 bool IsFingerprintVague(const MovieListEntry& item)
@@ -148,8 +164,7 @@ bool MayHideOtherPictures(const MovieListEntry& item)
 
 int CountKnownFrames(const MovieListEntry& item)
 {
-    const bool isStill = item.durationScale == 1 || item.remoteInfo.durationScale == 1;
-    return isStill ? 0 : item.GetWholeFrameCount();
+    return IsStill(item) ? 0 : item.GetWholeFrameCount();
 }
 
 bool BeginsImageSequence(const std::string& path, int knownFrames)
@@ -183,9 +198,12 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
     std::erase(paths, "");
     const auto compare = [hash, otherHash, one = MovieListEntry(one), other = MovieListEntry(other)] {
         if (hash.empty() || otherHash.empty()) {
-            const std::optional<bool> isSame =
-                one.fullPathFileName.empty() ? HoldsMediaOf(one, other) : HoldsMediaOf(other, one);
-            return isSame.value_or(!HaveOtherNames(one, other)) && !HaveOtherSequenceNames(one, other);
+            const bool isOneHere = !one.fullPathFileName.empty();
+            const MovieListEntry &file = isOneHere ? one : other, &missing = isOneHere ? other : one;
+            const bool isFile = missing.fullPathFileName.empty() && !file.fullPathFileName.empty() &&
+                                ComputeFileFingerprint(file.fullPathFileName) == missing.hash;
+            return isFile ? IsFileOf(missing, file)
+                          : !HaveOtherNames(one, other) && !HaveOtherSequenceNames(one, other);
         }
         const int known = std::max(CountKnownFrames(one), CountKnownFrames(other));
         return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName, known);

@@ -6,7 +6,8 @@ struct MovieListEntry;
 
 /// Whether two items with one fingerprint are the same media. An image sequence has that of its first frame,
 /// and a fade in from black begins like many others, or a new version like the one before: so the frames
-/// behind it are compared too, and the names where one of the two has no file here.
+/// behind it are compared too. Where one of the two has no file here, what the others have told of it counts:
+/// its place, its names and its length.
 ///
 /// Any thread. Reads whole files, unless their hashes are known.
 bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);

@@ -103,16 +103,6 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
     });
 }
 
-void MediaLocator::RememberFilms(const std::vector<MovieIndex>& movies)
-{
-    if (!Preferences::GetInstance()->UseFileNameForSearching)
-        return;
-    std::vector<MovieListEntry> items;
-    for (const MovieIndex movie : movies)
-        items.push_back(controller.GetState()->playList.GetEntry(movie));
-    search.filmsHere.Remember(items);
-}
-
 void MediaLocator::RecallPlaces(const std::vector<MovieIndex>& movies)
 {
     const auto recall = [this](MovieListEntry& item) {
@@ -240,6 +230,8 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     const bool hadFile = !item->fullPathFileName.empty(), isSharedChange = MayChangePlaylist(state);
     if (hadFile && isSharedChange)
         controller.GetOperations().UnlinkMoviesLinkedTo(movie);
+    if (hadFile)
+        search.filmsHere.Forget(*item);
     const auto forget = [&](MovieListEntry& stored) {
         stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
         stored.searchForFile = false;
@@ -296,15 +288,10 @@ bool MediaLocator::TakeIfPlayable(MovieListEntry item, const std::string& path)
 
 std::vector<std::string> MediaLocator::OfferFile(const std::string& path, const std::string& fingerprint)
 {
-    const std::string name = GetFileNameFromPath(path);
     std::vector<std::string> located;
-    for (const MovieListEntry& item : search.CollectMissingItemsOf(path, fingerprint)) {
-        // Whoever passes on a film often renames it. Versions of an image sequence may begin alike.
-        const bool isNamed = !HasPictureExtension(name) || item.transferAccount->randomNames ||
-                             IsNamedFor(item.fileName, name);
-        if (item.searchForFile && isNamed && TakeIfPlayable(item, path))
+    for (const MovieListEntry& item : search.CollectMissingItemsOf(path, fingerprint))
+        if (item.searchForFile && TakeIfPlayable(item, path))
             located.push_back(item.fileName);
-    }
     return located;
 }
 
@@ -354,15 +341,6 @@ static bool LacksFigures(const MovieListEntry& item)
            (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
 }
 
-/// The names that lead to the path's disk: "P:", "/mnt/films", "//server/films".
-static std::vector<std::string> GetDisk(const std::string& path)
-{
-    std::vector<std::string> names = SplitStringOnAny(path, "/\\");
-    const size_t count = !names.empty() && names.front().ends_with(':') ? 1 : 2;
-    names.resize(std::min(names.size(), count));
-    return names;
-}
-
 /// The file has another place on the disk where everybody looked for it. One on another disk may be this
 /// user's copy, while the others still have theirs. As long as the film of whoever has brought it was
 /// missing, a colleague may have told the place of such a copy.
@@ -382,10 +360,13 @@ bool MediaLocator::TakeFiles(const std::vector<MovieListEntry>& found)
         if (!open) // it has ended while a worker looked at the files
             return;
         const LineBatch batch(controller.GetSender());
-        std::vector<MovieListEntry> replaced;
+        std::vector<MovieListEntry> replaced, items;
         areTaken = true;
-        for (const MovieListEntry& file : found)
+        for (const MovieListEntry& file : found) {
             areTaken &= Take(file, replaced);
+            items.push_back(open->GetState()->playList.GetEntry(file.movieIndex));
+        }
+        search.filmsHere.Remember(items); // now: nobody knows how the session will end
         std::ranges::sort(replaced, {}, &MovieListEntry::movieIndex); // of two alike, links mean the first
         renderings.Tell(replaced);
     });

@@ -50,9 +50,6 @@ public:
     bool AskUserForFile(MovieIndex movie);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
-    /// Before items leave the session, for users who let smaller copies be found by their names. The next
-    /// version may come to the same place as a new item, and a copy of the former one is none of that.
-    void RememberFilms(const std::vector<MovieIndex>& movies);
     /// Items without a file and a place get the one where this user had that film (GUI thread).
     void RecallPlaces(const std::vector<MovieIndex>& movies);
     /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.

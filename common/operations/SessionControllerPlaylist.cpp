@@ -111,7 +111,6 @@ void SessionController::HandlePlaylistReceived(const std::vector<MovieIndex>& or
     const std::vector<MovieIndex> leaving = Subtract(previous, order);
     transfers->CancelTransfersOf(leaving);
     PassOnTrackerIds(state->playList, leaving);
-    locator->RememberFilms(leaving);
     TellLostDrawings(*this, leaving);
     if (state->playList.SetPlayList(order))
         SignalCentre::GetInstance().Playlist(GetSessionAddress(), previous, state->playList.GetPlayList(),

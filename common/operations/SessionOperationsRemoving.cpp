@@ -51,7 +51,6 @@ void SessionOperations::RemoveMovies(const std::vector<MovieIndex>& movies)
     }
     controller.GetTransfers().CancelTransfersOf(removed);
     PassOnTrackerIds(state.playList, removed);
-    controller.GetLocator().RememberFilms(removed);
     std::set<std::string> changedGroups;
     for (const MovieIndex movie : removed) {
         UnlinkMoviesLinkedTo(movie);

@@ -104,7 +104,9 @@ TEST_F(FilmsHereTest, AreKnownByWhereTheOthersHaveThem)
     films.Remember({MakeFilm("/mnt/v1/comp.mov", "1", "/Volumes/v1/comp.mov"),
                     MakeFilm("/mnt/v2/comp.mov", "1", "/Volumes/v2/comp.mov"),
                     MakeFilm("/mnt/one/board.tif", "2", "/Volumes/one/board.tif"),
-                    MakeFilm("/mnt/show/v1/sh01/sh01.1001.png", "3")});
+                    MakeFilm("/mnt/show/v1/sh01/sh01.1001.png", "3"),
+                    MakeFilm("/mnt/show/hall/beauty/v1/beauty.1001.png", "4")});
+    films.folders.Learn("/Volumes/show/trailer.mov", "/mnt/show/trailer.mov");
     const std::pair<MovieListEntry, std::string> cases[] = {
         {MakeFilm("comp.mov", "1", "/Volumes/v1/comp.mov"), "/mnt/v1/comp.mov"},
         {MakeFilm("comp.mov", "1", "/Volumes/v2/comp.mov"), "/mnt/v2/comp.mov"},
@@ -114,9 +116,39 @@ TEST_F(FilmsHereTest, AreKnownByWhereTheOthersHaveThem)
         {MakeFilm("board.tif", "2", "/Volumes/two/board.tif"), ""},
         {MakeFilm("sh01.1001.png", "3", "/Volumes/show/v1/sh01/sh01.1001.png"),
          "/mnt/show/v1/sh01/sh01.1001.png"},
-        {MakeFilm("sh01.1001.png", "3", "/Volumes/show/v2/sh01/sh01.1001.png"), ""}};
+        {MakeFilm("sh01.1001.png", "3", "/Volumes/show/v2/sh01/sh01.1001.png"), ""},
+        {MakeFilm("beauty.1001.png", "4", "/Volumes/show/kitchen/beauty/v1/beauty.1001.png"), ""}};
     for (const auto& [item, path] : cases)
         EXPECT_EQ(Recall(films, item), path) << item.remoteInfo.fullPathFileName;
+}
+
+/// Each shot may begin with the same black frame.
+TEST_F(FilmsHereTest, SequencesAreNotKnownByTheWholeOfTheirFirstFrame)
+{
+    MovieListEntry item = MakeFilm("/home/hall.1001.tif", "1");
+    item.copy.fullHash = item.fullHash = "whole";
+    FilmsHere films;
+    films.Remember({item});
+    item.fileName = "kitchen.1001.tif";
+    item.remoteInfo.fullPathFileName = "/Volumes/kitchen.1001.tif";
+    for (const int frames : {1, 24}) {
+        item.remoteInfo.totalFrames = frames;
+        EXPECT_EQ(Recall(films, item), frames == 1 ? "/home/hall.1001.tif" : "");
+    }
+}
+
+TEST_F(FilmsHereTest, AreForgottenWhenTheirUserUnlocatesThem)
+{
+    const MovieListEntry wrong = MakeFilm("/films/wrong.mov", "1", "/Volumes/a.mov");
+    FilmsHere().Remember({wrong});
+    FilmsHere films;
+    films.Refresh();
+    EXPECT_EQ(Recall(films, wrong), "/films/wrong.mov");
+    films.Forget(wrong);
+    films.Flush();
+    FilmsHere next;
+    next.Refresh();
+    EXPECT_EQ(Recall(next, wrong), "");
 }
 
 /// Whoever was told that theirs is the former one has got the new one since, into another folder.

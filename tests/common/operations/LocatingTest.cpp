@@ -795,11 +795,11 @@ TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
 {
     const auto put = [&](const std::string& folder, const std::string& second) {
         home.Put(folder + "/comp.0002.png", second);
-        return home.Put(folder + "/comp.0001.png", "64 36 3");
+        return home.Put(folder + "/comp.0001.png", "64 36 2");
     };
     const std::string first = put("disk/v1", "red"), second = put("disk/v2", "blue");
     for (const int movie : {0, 1}) {
-        SetContent(MovieIndex::FromNumber(movie), "64 36 3");
+        SetContent(MovieIndex::FromNumber(movie), "64 36 2");
         Item(MovieIndex::FromNumber(movie)).fileName = "comp.0001.png";
         Item(MovieIndex::FromNumber(movie)).remoteInfo.fullPathFileName =
             "V:\\shots\\v" + std::to_string(movie + 1) + "\\comp.0001.png";
@@ -813,6 +813,19 @@ TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
     Item(0).fullPathFileName.clear(); // it has not been opened here yet
     EXPECT_EQ(Add(next).kind, Match::New);
     EXPECT_EQ(Item(0).fullPathFileName, first);
+}
+
+TEST_F(Locating, ShotsWithTheSameFirstFrameAreToldApartByTheirLengths)
+{
+    const std::string path = home.Put("hall/beauty/beauty.0001.png", "64 36 2");
+    home.Put("hall/beauty/beauty.0002.png", "red");
+    SetContent(0, "64 36 2");
+    Item(0).fileName = "beauty.0001.png";
+    Item(0).remoteInfo.fullPathFileName = "/Volumes/films/kitchen/beauty/beauty.0001.png";
+    for (const int frames : {3, 2}) {
+        Item(0).remoteInfo.totalFrames = frames;
+        EXPECT_EQ(Locate(0, {home / "hall/beauty"}), frames == 2 ? path : "");
+    }
 }
 
 /// A Mac has told their names, and the folders are all that tells them apart.

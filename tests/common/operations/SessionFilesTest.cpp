@@ -372,6 +372,7 @@ TEST_F(SessionFiles, AMovedFilmKeepsItsItemAndWhatIsRenderedOverItBelongsToTheIt
             hashes.push_back(item.hash);
         }
         if (!isSavedBefore) {
+            FilmsHere().Remember(saved.movies);
             saved.movies[0].missingFilePath = std::exchange(saved.movies[0].fullPathFileName, "");
             saved.movies[1].fullPathFileName = place;
         }
