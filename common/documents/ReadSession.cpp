@@ -167,31 +167,32 @@ bool IsUploadedElsewhere(const std::shared_ptr<FileTransferAccount>& account)
 
 void ReadTrackers(const XmlElement& media, AddMovieOptions& options)
 {
+    TrackerIds& ids = options.trackerIds;
     if (const XmlElement* const nim = media.FindChild("nim")) {
-        options.nimDailiesId = nim->GetInt("nimDailiesId");
-        options.nimTaskId = nim->GetInt("nimTaskId");
+        ids.nimDailiesId = nim->GetInt("nimDailiesId");
+        ids.nimTaskId = nim->GetInt("nimTaskId");
         options.ownerShouldAutomaticallyDownload = true;
         options.guestShouldAutomaticallyDownload = !IsUploadedElsewhere(options.transferAccount);
         options.hash.clear();
         options.copy = {};
     }
     if (const XmlElement* const ftrack = media.FindChild("ftrack")) {
-        options.ftrackAssetVersionId = ftrack->GetAttribute("ftrackAssetVersionId");
-        options.ftrackResourceId = ftrack->GetAttribute("ftrackResourceId");
+        ids.ftrackAssetVersionId = ftrack->GetAttribute("ftrackAssetVersionId");
+        ids.ftrackResourceId = ftrack->GetAttribute("ftrackResourceId");
         options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     }
     // Films of old clients were once saved as version 0.
     if (const XmlElement* const shotgun = media.FindChild("shotgun");
         shotgun && shotgun->GetInt("shotgunVersionId") > 0) {
-        options.shotgunVersionId = shotgun->GetInt("shotgunVersionId");
-        options.shotgunProjectId = shotgun->GetInt("shotgunProjectId");
-        options.shotgunPlayListId = shotgun->GetInt("shotgunPlayListId", -1);
-        options.shotgunSource = shotgun->GetTextAttribute("shotgunSource");
+        ids.shotgunVersionId = shotgun->GetInt("shotgunVersionId");
+        ids.shotgunProjectId = shotgun->GetInt("shotgunProjectId");
+        ids.shotgunPlayListId = shotgun->GetInt("shotgunPlayListId", -1);
+        ids.shotgunSource = shotgun->GetTextAttribute("shotgunSource");
         options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     }
     for (const XmlElement& sent : media.children)
         if (sent.name == "sentNote")
-            options.sentNotes.insert(ReadHash(sent.text));
+            ids.sentNotes.insert(ReadHash(sent.text));
 }
 
 void ReadColours(const XmlElement& media, AddMovieOptions& options)

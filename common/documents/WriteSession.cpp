@@ -74,8 +74,9 @@ std::string GetAccountText(const MovieListEntry& movie)
 {
     if (movie.transferAccount->url.IsEmpty())
         return "";
-    const bool isTrackerItem = !movie.ftrackAssetVersionId.empty() || !movie.ftrackResourceId.empty() ||
-                               movie.shotgunProjectId != -1 || movie.shotgunVersionId != -1;
+    const TrackerIds& ids = movie.trackerIds;
+    const bool isTrackerItem = !ids.ftrackAssetVersionId.empty() || !ids.ftrackResourceId.empty() ||
+                               ids.shotgunProjectId != -1 || ids.shotgunVersionId != -1;
     if (isTrackerItem)
         return WriteAccount(CreateAccountForURL(URL("http://")));
     const bool isThere = movie.uploaded || movie.accountHostsMedia || movie.transferAccount->hostsMedia;
@@ -183,29 +184,29 @@ void WriteView(XmlWriter& xml, const MovieListEntry& movie)
     }
 }
 
-void WriteTrackers(XmlWriter& xml, const MovieListEntry& movie)
+void WriteTrackers(XmlWriter& xml, const TrackerIds& ids)
 {
-    if (!movie.ftrackAssetVersionId.empty() || !movie.ftrackResourceId.empty()) {
+    if (!ids.ftrackAssetVersionId.empty() || !ids.ftrackResourceId.empty()) {
         xml.Open("ftrack");
-        xml.Attribute("ftrackAssetVersionId", movie.ftrackAssetVersionId);
-        xml.Attribute("ftrackResourceId", movie.ftrackResourceId);
+        xml.Attribute("ftrackAssetVersionId", ids.ftrackAssetVersionId);
+        xml.Attribute("ftrackResourceId", ids.ftrackResourceId);
         xml.Close();
     }
-    if (movie.nimDailiesId != -1 || movie.nimTaskId != -1) {
+    if (ids.nimDailiesId != -1 || ids.nimTaskId != -1) {
         xml.Open("nim");
-        xml.Attribute("nimDailiesId", movie.nimDailiesId);
-        xml.Attribute("nimTaskId", movie.nimTaskId);
+        xml.Attribute("nimDailiesId", ids.nimDailiesId);
+        xml.Attribute("nimTaskId", ids.nimTaskId);
         xml.Close();
     }
-    if (movie.shotgunProjectId != -1 || movie.shotgunVersionId != -1) {
+    if (ids.shotgunProjectId != -1 || ids.shotgunVersionId != -1) {
         xml.Open("shotgun");
-        xml.Attribute("shotgunProjectId", movie.shotgunProjectId);
-        xml.Attribute("shotgunVersionId", movie.shotgunVersionId);
-        xml.Attribute("shotgunPlayListId", movie.shotgunPlayListId);
-        xml.Attribute("shotgunSource", movie.shotgunSource);
+        xml.Attribute("shotgunProjectId", ids.shotgunProjectId);
+        xml.Attribute("shotgunVersionId", ids.shotgunVersionId);
+        xml.Attribute("shotgunPlayListId", ids.shotgunPlayListId);
+        xml.Attribute("shotgunSource", ids.shotgunSource);
         xml.Close();
     }
-    for (const std::string& hash : movie.sentNotes)
+    for (const std::string& hash : ids.sentNotes)
         xml.TextElement("sentNote", hash);
 }
 
@@ -318,7 +319,7 @@ void WriteMedia(XmlWriter& xml, const MovieListEntry& movie, const SessionSnapsh
     WritePlayRange(xml, movie);
     if (!isSequence) {
         WriteView(xml, movie);
-        WriteTrackers(xml, movie);
+        WriteTrackers(xml, movie.trackerIds);
         WriteColours(xml, movie);
         WriteAnnotations(xml, snapshot, movie, drawings);
     }

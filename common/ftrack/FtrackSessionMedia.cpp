@@ -39,7 +39,7 @@ AddMovieOptions MakeOptions(const std::string& versionId)
 {
     AddMovieOptions options;
     options.keepWhenMissing = true;
-    options.ftrackAssetVersionId = versionId;
+    options.trackerIds.ftrackAssetVersionId = versionId;
     return options;
 }
 
@@ -172,7 +172,7 @@ void FtrackSessionMedia::CompareWith(MovieIndex movie, const std::string& versio
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     if (!playList.IsMovieIndexValid(movie) || !MayChangePlaylist(*controller.GetState()) ||
-        playList.GetLockedEntry(movie)->ftrackAssetVersionId == versionId)
+        playList.GetLockedEntry(movie)->trackerIds.ftrackAssetVersionId == versionId)
         return;
     SessionOperations& operations = controller.GetOperations();
     operations.AddTrackerRecord({.movie = movie, .partnerName = versionId});
@@ -244,7 +244,7 @@ bool FtrackSessionMedia::AddHosted(const FtrackVersion& version, const std::stri
         return false;
     AddMovieOptions options = MakeOptions(version.id);
     options.fileName = version.name;
-    options.ftrackResourceId = version.mediaComponentId;
+    options.trackerIds.ftrackResourceId = version.mediaComponentId;
     if (FtrackNetwork::HoldsCredentials(url)) {
         // An item's address goes to everybody. It joins without one, and the renewal fetches it in private.
         options.trackerRefreshTime = longAgo;
@@ -271,7 +271,7 @@ bool FtrackSessionMedia::AddItem(const std::string& path, const AddMovieOptions&
     controller.GetOperations().AddMovies(path, options, {}, readAhead);
     const OrderedMovieList& playList = controller.GetState()->playList;
     // Else the file is another version's, too.
-    return playList.ContainsFtrackAssetVersion(options.ftrackAssetVersionId);
+    return playList.ContainsFtrackAssetVersion(options.trackerIds.ftrackAssetVersionId);
 }
 
 void FtrackSessionMedia::ResolveFtrackComponent(const FtrackVersion& version)
@@ -311,7 +311,7 @@ void FtrackSessionMedia::TakeResolvedFile(const FtrackVersion& version, const st
     waiting->isAtHub = false;
     AddMovieOptions options = MakeOptions(version.id);
     options.fileName = version.name.substr(version.name.rfind('/') + 1);
-    options.ftrackResourceId = version.mediaComponentId;
+    options.trackerIds.ftrackResourceId = version.mediaComponentId;
     options.trackerRefreshTime = urlTime;
     if (!path.empty())
         return ReadFile(*waiting, path, options);
@@ -324,7 +324,7 @@ std::vector<MovieIndex> FtrackSessionMedia::FindItems(const std::string& version
     OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<MovieIndex> movies;
     for (const MovieIndex movie : playList.GetPlayList())
-        if (playList.GetLockedEntry(movie)->ftrackAssetVersionId == versionId)
+        if (playList.GetLockedEntry(movie)->trackerIds.ftrackAssetVersionId == versionId)
             movies.push_back(movie);
     return movies;
 }

@@ -26,7 +26,7 @@ constexpr char updateMe[] = "UpdateMe", updating[] = "Updating";
 
 bool LacksComponent(const MovieListEntry& item)
 {
-    return item.ftrackResourceId == updateMe || item.ftrackResourceId == updating;
+    return item.trackerIds.ftrackResourceId == updateMe || item.trackerIds.ftrackResourceId == updating;
 }
 
 bool IsDue(const MovieListEntry& item)
@@ -36,8 +36,8 @@ bool IsDue(const MovieListEntry& item)
         item.transferStream && !item.transferStream->IsFinished() &&
         item.transferStream->GetStatus(item.transferFileIndex) != DataStreamStatus::Waiting;
     const bool isStudioFile =
-        !item.fullPathFileName.empty() && !FtrackNetwork::IsOnServer(item.ftrackResourceId);
-    if (!item.addedLocally || isTransferring || isStudioFile || item.ftrackResourceId.empty() ||
+        !item.fullPathFileName.empty() && !FtrackNetwork::IsOnServer(item.trackerIds.ftrackResourceId);
+    if (!item.addedLocally || isTransferring || isStudioFile || item.trackerIds.ftrackResourceId.empty() ||
         !HasRenewableAddress(item))
         return false;
     return LacksComponent(item) ||
@@ -92,14 +92,15 @@ bool FtrackSessionMedia::RefreshSessionMedia(bool prompt)
         if (!loggedIn) {
             needsLogin = true;
         } else if (LacksComponent(item)) {
-            Change(movie, [](MovieListEntry& stored) { stored.ftrackResourceId = updating; });
-            RequestVersionAgain(item.ftrackAssetVersionId);
-        } else if (FtrackNetwork::IsOnServer(item.ftrackResourceId)) {
-            if (!versionsAtHub.contains(item.ftrackAssetVersionId))
-                RequestFreshUrl(movie, item.ftrackAssetVersionId, item.ftrackResourceId);
+            Change(movie, [](MovieListEntry& stored) { stored.trackerIds.ftrackResourceId = updating; });
+            RequestVersionAgain(item.trackerIds.ftrackAssetVersionId);
+        } else if (FtrackNetwork::IsOnServer(item.trackerIds.ftrackResourceId)) {
+            if (!versionsAtHub.contains(item.trackerIds.ftrackAssetVersionId))
+                RequestFreshUrl(movie, item.trackerIds.ftrackAssetVersionId,
+                                item.trackerIds.ftrackResourceId);
         } else { // its file may be known by now
             AskAgainLater(movie);
-            RequestVersionAgain(item.ftrackAssetVersionId);
+            RequestVersionAgain(item.trackerIds.ftrackAssetVersionId);
         }
     }
     return needsLogin;
@@ -126,15 +127,15 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
     for (const MovieIndex movie : FindItems(versionId)) {
         std::string former;
         Change(movie, [&](MovieListEntry& item) {
-            former = item.ftrackResourceId;
+            former = item.trackerIds.ftrackResourceId;
             if (hasArrived && LacksComponent(item)) {
                 item.fileName = version.name;
                 std::ranges::replace(item.fileName, '/', '_'); // as the others are told of a new item
             }
             if (hasArrived)
-                item.ftrackResourceId = version.mediaComponentId;
+                item.trackerIds.ftrackResourceId = version.mediaComponentId;
             else if (LacksComponent(item))
-                item.ftrackResourceId = updateMe;
+                item.trackerIds.ftrackResourceId = updateMe;
         });
         if (!hasArrived)
             continue;
@@ -176,7 +177,7 @@ void FtrackSessionMedia::TakeFreshUrl(MovieIndex movie, const std::string& url)
     const bool isPrivate = FtrackNetwork::HoldsCredentials(url);
     if (!account || (isPrivate && dynamic_cast<const SafeStreamAccount*>(account.get())))
         return;
-    account->trackerFileId = item.ftrackResourceId;
+    account->trackerFileId = item.trackerIds.ftrackResourceId;
     Change(movie, [&](MovieListEntry& stored) {
         stored.transferAccount = account;
         stored.urlTime = static_cast<int>(std::time(nullptr));

@@ -4,7 +4,6 @@
 #include "common/foundations/Files.h"
 #include "common/foundations/SilentDisks.h"
 #include "common/media/MediaFiles.h"
-#include "common/media/TrackerIds.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/IMediaProbe.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -50,7 +49,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.ocioLook = options.ocioLook;
     item.ocioColourSpace = options.ocioColourSpace;
     item.urlTime = options.trackerRefreshTime;
-    AdoptTrackerIds(item, options);
+    item.trackerIds = options.trackerIds;
 }
 
 void SetAccount(MovieListEntry& item, const AddMovieOptions& options)

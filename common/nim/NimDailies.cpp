@@ -28,8 +28,8 @@ bool AddDailyToSession(SessionController& controller, const NIMRecord& daily, in
     options.fileName = daily.name;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
     options.keepWhenMissing = true;
-    options.nimDailiesId = daily.id;
-    options.nimTaskId = taskId;
+    options.trackerIds.nimDailiesId = daily.id;
+    options.trackerIds.nimTaskId = taskId;
     controller.GetOperations().AddMovies("", options, {});
     return controller.GetState()->playList.ContainsNimDailies(daily.id);
 }

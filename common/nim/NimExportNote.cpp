@@ -64,21 +64,21 @@ void SendNext(const std::shared_ptr<Uploads>& uploads)
     }
     const NoteUpload next = uploads->waiting.front();
     uploads->waiting.pop_front();
-    uploads->client.Upload(uploads->requests, next.query, next.imagePath,
-                           [uploads, next](const NIMReply& reply) {
-                               *next.sent = IsAccepted(reply);
-                               if (*next.sent)
-                                   RememberSentNotes(uploads->playList,
-                                                     [&](const MovieListEntry& item) {
-                                                         return item.nimDailiesId == next.dailiesId;
-                                                     },
-                                                     {next.hash});
-                               if (uploads->refusal.empty())
-                                   uploads->refusal = ToValidUtf8(reply.error);
-                               // A silent server would keep the user waiting once for every note.
-                               if (!reply.timedOut && uploads->client.GetSettings().url == uploads->server)
-                                   SendNext(uploads);
-                           });
+    uploads->client.Upload(
+        uploads->requests, next.query, next.imagePath, [uploads, next](const NIMReply& reply) {
+            *next.sent = IsAccepted(reply);
+            if (*next.sent)
+                RememberSentNotes(uploads->playList,
+                                  [&](const MovieListEntry& item) {
+                                      return item.trackerIds.nimDailiesId == next.dailiesId;
+                                  },
+                                  {next.hash});
+            if (uploads->refusal.empty())
+                uploads->refusal = ToValidUtf8(reply.error);
+            // A silent server would keep the user waiting once for every note.
+            if (!reply.timedOut && uploads->client.GetSettings().url == uploads->server)
+                SendNext(uploads);
+        });
 }
 
 } // namespace

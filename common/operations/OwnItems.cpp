@@ -1,7 +1,6 @@
 #include "common/operations/OwnItems.h"
 
 #include "common/foundations/Text.h"
-#include "common/media/TrackerIds.h"
 #include "common/protocol/OfflineRoom.h"
 #include "common/session/OrderedMovieList.h"
 #include "common/transfer/FileTransferAccount.h"
@@ -36,10 +35,11 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
     Room& left = rooms[room];
     left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
     for (const MovieListEntry& item : playList.CopyMovies()) {
-        if (!item.addedLocally && item.ftrackAssetVersionId.empty() && item.nimDailiesId == -1)
+        if (!item.addedLocally && item.trackerIds.ftrackAssetVersionId.empty() &&
+            item.trackerIds.nimDailiesId == -1)
             continue; // the room's history may have broken off: what was known before it still holds
         for (const auto& mark : GetMarks(item))
-            left.items.insert_or_assign(mark, Knowledge{item.addedLocally, GetTrackerIds(item)});
+            left.items.insert_or_assign(mark, Knowledge{item.addedLocally, item.trackerIds});
     }
 }
 
@@ -53,12 +53,12 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
     const auto recognise = [&items](MovieListEntry& item) {
         for (const auto& mark : GetMarks(item))
             if (const auto known = items.find(mark); known != items.end()) {
-                const AddMovieOptions& ids = known->second.trackerIds;
+                const TrackerIds& ids = known->second.trackerIds;
                 item.addedLocally = item.addedLocally || known->second.addedLocally;
-                AdoptTrackerIds(item, ids);
-                if (item.shotgunVersionId ==
-                    ids.shotgunVersionId) // everybody is told that, but not its playlist
-                    item.shotgunPlayListId = ids.shotgunPlayListId;
+                item.trackerIds.Adopt(ids);
+                // Everybody is told the version, but not its playlist.
+                if (item.trackerIds.shotgunVersionId == ids.shotgunVersionId)
+                    item.trackerIds.shotgunPlayListId = ids.shotgunPlayListId;
                 return;
             }
     };

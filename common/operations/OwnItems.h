@@ -1,6 +1,6 @@
 #pragma once
 
-#include "common/session/AddMovieOptions.h"
+#include "common/session/TrackerIds.h"
 
 #include <map>
 #include <set>
@@ -23,7 +23,7 @@ public:
 private:
     struct Knowledge {
         bool addedLocally = false;
-        AddMovieOptions trackerIds; ///< nothing else is set
+        TrackerIds trackerIds;
     };
     /// By the item's name, and its place on the internet or its number with its fingerprint.
     using Items = std::map<std::pair<std::string, std::string>, Knowledge>;

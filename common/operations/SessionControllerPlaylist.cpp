@@ -3,7 +3,7 @@
 #include "common/foundations/Log.h"
 #include "common/media/MediaFiles.h"
 #include "common/media/NewItem.h"
-#include "common/media/TrackerIds.h"
+#include "common/media/PassOnTrackerIds.h"
 #include "common/operations/EndedTransfers.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
@@ -209,9 +209,9 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
             item.framesPerSecond = info.framesPerSecond;
         playsOtherwise = hasNewRate || item.GetWholeFrameCount() != frameCount;
         if (info.shotgunProjectId > 0 && info.shotgunVersionId > 0) { // old clients leave them at 0
-            item.shotgunProjectId = info.shotgunProjectId;
-            item.shotgunVersionId = info.shotgunVersionId;
-            item.shotgunSource = info.shotgunSource;
+            item.trackerIds.shotgunProjectId = info.shotgunProjectId;
+            item.trackerIds.shotgunVersionId = info.shotgunVersionId;
+            item.trackerIds.shotgunSource = info.shotgunSource;
         }
         isMissing = item.fullPathFileName.empty();
     };

@@ -66,8 +66,8 @@ void ApplyStereo(SessionController& controller, const SessionFileContent::Stereo
 void CompleteAccount(AddMovieOptions& options, const SessionState& state, const KnownMedia& media)
 {
     Preferences& preferences = Preferences::GetInstance();
-    if (options.shotgunSource.empty())
-        options.shotgunSource = std::string(preferences->ShotgunUrl);
+    if (options.trackerIds.shotgunSource.empty())
+        options.trackerIds.shotgunSource = std::string(preferences->ShotgunUrl);
     // A new session has other keys, and nobody could read what was enciphered with those of the former one.
     if (options.transferAccount && options.transferAccount->HoldsEncipheredMedia())
         options.transferAccount.reset();
@@ -76,9 +76,9 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state, const 
     FileTransferAccount& account = *options.transferAccount;
     if (auto* const s3 = dynamic_cast<S3Account*>(&account); s3 && s3->secretAccessKey.empty())
         s3->secretAccessKey = FindSavedS3Secret(*s3);
-    const bool isShotgun = options.shotgunVersionId != -1;
+    const bool isShotgun = options.trackerIds.shotgunVersionId != -1;
     const std::string scheme = StringToLower(account.url.scheme);
-    if ((!isShotgun && options.ftrackAssetVersionId.empty()) ||
+    if ((!isShotgun && options.trackerIds.ftrackAssetVersionId.empty()) ||
         (scheme != "http" && scheme != "https" && scheme != "ss"))
         return;
     account.savedUrl = account.url;
@@ -91,7 +91,8 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state, const 
     const KnownMedia::Media* const same = media.Find(options);
     const LockedEntry known =
         state.playList.GetLockedEntry(same && same->isPresent ? same->movieIndex : MovieIndex_Invalid);
-    if (!known || !known->ftrackAssetVersionId.empty() || known->shotgunVersionId != -1) {
+    if (!known || !known->trackerIds.ftrackAssetVersionId.empty() ||
+        known->trackerIds.shotgunVersionId != -1) {
         options.hash.clear();
         options.copy = {};
     }

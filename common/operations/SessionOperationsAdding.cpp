@@ -13,7 +13,6 @@
 #include "common/media/MediaOnDisk.h"
 #include "common/media/NewItem.h"
 #include "common/media/SameMedia.h"
-#include "common/media/TrackerIds.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
@@ -70,7 +69,8 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
 /// Trackers and S3 sign each link to a file anew.
 bool IsSameSignedLink(const AddMovieOptions& given, const MovieListEntry& item)
 {
-    const bool isSigned = !given.ftrackAssetVersionId.empty() || given.shotgunVersionId != -1 ||
+    const bool isSigned = !given.trackerIds.ftrackAssetVersionId.empty() ||
+                          given.trackerIds.shotgunVersionId != -1 ||
                           dynamic_cast<const S3Account*>(given.transferAccount.get());
     return isSigned &&
            given.transferAccount->url.GetHostAndPath() == item.transferAccount->url.GetHostAndPath();
@@ -84,8 +84,8 @@ Match FindByAddress(const OrderedMovieList& playList, const std::string& name, c
     for (const MovieIndex movie : playList.GetPlayList())
         // The session's lines do not name ftrack's versions: a colleague's has only a name here.
         if (const LockedEntry item = playList.GetLockedEntry(movie);
-            item->fileName == name && item->ftrackAssetVersionId.empty() && item->shotgunVersionId == -1 &&
-            IsSameSignedLink(options, *item))
+            item->fileName == name && item->trackerIds.ftrackAssetVersionId.empty() &&
+            item->trackerIds.shotgunVersionId == -1 && IsSameSignedLink(options, *item))
             return {Match::Present, movie};
     return {};
 }
@@ -94,8 +94,8 @@ Match FindByAddress(const OrderedMovieList& playList, const std::string& name, c
 /// their links.
 Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& described)
 {
-    const std::string& ftrackId = described.ftrackAssetVersionId;
-    const int nimId = described.nimDailiesId, shotgunId = described.shotgunVersionId;
+    const std::string& ftrackId = described.trackerIds.ftrackAssetVersionId;
+    const int nimId = described.trackerIds.nimDailiesId, shotgunId = described.trackerIds.shotgunVersionId;
     const bool isKnown = (!ftrackId.empty() && playList.ContainsFtrackAssetVersion(ftrackId)) ||
                          (nimId > 0 && playList.ContainsNimDailies(nimId)) ||
                          (shotgunId > 0 && playList.ContainsShotgunVersion(shotgunId));
@@ -104,10 +104,11 @@ Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& desc
     const auto isSame = [&](const MovieListEntry& item) {
         if (item.IsRefFile())
             return false;
-        return (!ftrackId.empty() && item.ftrackAssetVersionId == ftrackId) ||
-               (nimId > 0 && item.nimDailiesId == nimId) ||
-               (shotgunId > 0 && item.shotgunVersionId == shotgunId &&
-                URL(item.shotgunSource).GetHostAndPath() == URL(described.shotgunSource).GetHostAndPath());
+        return (!ftrackId.empty() && item.trackerIds.ftrackAssetVersionId == ftrackId) ||
+               (nimId > 0 && item.trackerIds.nimDailiesId == nimId) ||
+               (shotgunId > 0 && item.trackerIds.shotgunVersionId == shotgunId &&
+                URL(item.trackerIds.shotgunSource).GetHostAndPath() ==
+                    URL(described.trackerIds.shotgunSource).GetHostAndPath());
     };
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie); isSame(*item))
@@ -225,7 +226,7 @@ int SessionOperations::AddMovieEntry(const std::string& givenPath, const AddMovi
         State().playList.ChangePendingEntry(match.registrationSerial,
                                             [&](OrderedMovieList::PendingEntry& waiting) {
                                                 JoinAlso(groups, waiting.entry);
-                                                AdoptTrackerIds(waiting.entry, options);
+                                                waiting.entry.trackerIds.Adopt(options.trackerIds);
                                             });
     });
     if (match.movieIndex != MovieIndex_Invalid)
@@ -244,7 +245,7 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
     if (!State().playList.IsMovieIndexValid(movie)) // it waits for its number
         return;
     const auto adopt = [&](MovieListEntry& item) {
-        AdoptTrackerIds(item, options);
+        item.trackerIds.Adopt(options.trackerIds);
         RestoreProfile(item, options);
     };
     State().playList.ChangeEntry(movie, adopt, EntryChange::Incidental);

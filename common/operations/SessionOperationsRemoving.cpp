@@ -1,5 +1,5 @@
 // Items that leave the session, and media that nobody may play here any more.
-#include "common/media/TrackerIds.h"
+#include "common/media/PassOnTrackerIds.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionChanges.h"

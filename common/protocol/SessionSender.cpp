@@ -329,8 +329,9 @@ void SessionSender::SendMoviePlace(const std::string& room, const MovieListEntry
 {
     const RemoteMovieInfo& told = entry.remoteInfo;
     Send(room, "MOVIE_INFO_V21", entry.movieIndex, told.width, told.height, told.totalFrames,
-         told.durationScale, told.duration, told.framesPerSecond, told.fileSize, entry.shotgunVersionId,
-         entry.shotgunProjectId, entry.shotgunSource, told.codecName, path);
+         told.durationScale, told.duration, told.framesPerSecond, told.fileSize,
+         entry.trackerIds.shotgunVersionId, entry.trackerIds.shotgunProjectId, entry.trackerIds.shotgunSource,
+         told.codecName, path);
 }
 
 void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
@@ -347,8 +348,8 @@ void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, 
                               : !theirs.empty()               ? theirs
                                                               : entry.missingFilePath;
     Send(room, "MOVIE_INFO_V21", movie, entry.width, entry.height, frameCount, entry.durationScale,
-         entry.duration, entry.framesPerSecond, entry.fileSize, entry.shotgunVersionId,
-         entry.shotgunProjectId, entry.shotgunSource, entry.codecName, path);
+         entry.duration, entry.framesPerSecond, entry.fileSize, entry.trackerIds.shotgunVersionId,
+         entry.trackerIds.shotgunProjectId, entry.trackerIds.shotgunSource, entry.codecName, path);
 }
 
 void SessionSender::SendMovieHash(const std::string& room, MovieIndex movie, const std::string& hash,

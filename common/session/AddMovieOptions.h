@@ -4,11 +4,11 @@
 #include "common/session/ColourSettings.h"
 #include "common/session/MediaContent.h"
 #include "common/session/MovieMask.h"
+#include "common/session/TrackerIds.h"
 #include "common/session/ZoomState.h"
 
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -53,10 +53,6 @@ struct AddMovieOptions {
     std::string ocioLook;
     std::string ocioColourSpace = "default";
 
-    int shotgunProjectId = -1, shotgunVersionId = -1, shotgunPlayListId = -1;
-    std::string shotgunSource;
+    TrackerIds trackerIds;
     int trackerRefreshTime = -1; ///< becomes urlTime
-    int nimDailiesId = -1, nimTaskId = -1;
-    std::string ftrackAssetVersionId, ftrackResourceId;
-    std::set<std::string> sentNotes;
 };

@@ -9,6 +9,7 @@
 #include "common/session/MovieMask.h"
 #include "common/session/RemoteMovieInfo.h"
 #include "common/session/SharedList.h"
+#include "common/session/TrackerIds.h"
 #include "common/session/ZoomState.h"
 
 #include <cstdint>
@@ -134,12 +135,8 @@ struct MovieListEntry {
 
     // -- Trackers
 
-    int shotgunProjectId = -1, shotgunVersionId = -1, shotgunPlayListId = -1;
-    std::string shotgunSource;
+    TrackerIds trackerIds;
     int shotgunRefreshCount = 0;
-    std::string ftrackAssetVersionId, ftrackResourceId;
-    int nimDailiesId = -1, nimTaskId = -1;
-    std::set<std::string> sentNotes; ///< hashes of what trackers have: they would take it twice
 
     // -- Files
 
@@ -177,7 +174,10 @@ struct MovieListEntry {
     std::string GetNameWithoutMediaExtension() const; ///< of the display name
     bool IsRefFile() const;                           ///< a sequence: plays several items as one
     bool IsDemoMedia() const;
-    bool IsOnShotGrid() const { return shotgunProjectId != -1 && shotgunVersionId != -1; }
+    bool IsOnShotGrid() const
+    {
+        return trackerIds.shotgunProjectId != -1 && trackerIds.shotgunVersionId != -1;
+    }
     bool IsEncryptedKind() const { return ::IsEncryptedKind(mediaKind); }
     bool IsMovie() const;
     bool IsMovieOrSequence() const;

@@ -241,12 +241,13 @@ std::string OrderedMovieList::GetNameInSequences(MovieIndex movieIndex) const
 
 LockedEntry OrderedMovieList::FindEntryByFtrackAssetVersionId(const std::string& id) const
 {
-    return LockFirst([&](const MovieListEntry& entry) { return entry.ftrackAssetVersionId == id; });
+    return LockFirst(
+        [&](const MovieListEntry& entry) { return entry.trackerIds.ftrackAssetVersionId == id; });
 }
 
 LockedEntry OrderedMovieList::FindEntryByShotgunVersionId(int id) const
 {
-    return LockFirst([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
+    return LockFirst([&](const MovieListEntry& entry) { return entry.trackerIds.shotgunVersionId == id; });
 }
 
 std::map<MovieIndex, MovieListEntry> OrderedMovieList::CollectEntriesWithHash(const std::string& hash) const
@@ -295,17 +296,19 @@ bool OrderedMovieList::ContainsEncryptedMedia() const
 
 bool OrderedMovieList::ContainsFtrackAssetVersion(const std::string& id) const
 {
-    return AnyWithPending([&](const MovieListEntry& entry) { return entry.ftrackAssetVersionId == id; });
+    return AnyWithPending(
+        [&](const MovieListEntry& entry) { return entry.trackerIds.ftrackAssetVersionId == id; });
 }
 
 bool OrderedMovieList::ContainsNimDailies(int id) const
 {
-    return AnyWithPending([&](const MovieListEntry& entry) { return entry.nimDailiesId == id; });
+    return AnyWithPending([&](const MovieListEntry& entry) { return entry.trackerIds.nimDailiesId == id; });
 }
 
 bool OrderedMovieList::ContainsShotgunVersion(int id) const
 {
-    return AnyWithPending([&](const MovieListEntry& entry) { return entry.shotgunVersionId == id; });
+    return AnyWithPending(
+        [&](const MovieListEntry& entry) { return entry.trackerIds.shotgunVersionId == id; });
 }
 
 std::set<int> OrderedMovieList::GetRemovedShotgunVersions() const
@@ -326,9 +329,9 @@ std::vector<OrderedMovieList::ShotgunPlaylist> OrderedMovieList::GetShotgunPlayl
     std::vector<ShotgunPlaylist> playlists;
     std::set<int> known;
     for (const auto& [movieIndex, entry] : movies)
-        if (entry.shotgunProjectId != -1 && entry.shotgunPlayListId != -1 &&
-            known.insert(entry.shotgunPlayListId).second)
-            playlists.push_back({entry.shotgunProjectId, entry.shotgunPlayListId});
+        if (entry.trackerIds.shotgunProjectId != -1 && entry.trackerIds.shotgunPlayListId != -1 &&
+            known.insert(entry.trackerIds.shotgunPlayListId).second)
+            playlists.push_back({entry.trackerIds.shotgunProjectId, entry.trackerIds.shotgunPlayListId});
     return playlists;
 }
 
@@ -566,8 +569,8 @@ void OrderedMovieList::AddRemoteMovies(const std::vector<NewMovieRecord>& record
 void OrderedMovieList::RememberRemoved(const MovieListEntry& entry)
 {
     removedMovies.insert(entry.movieIndex);
-    if (entry.shotgunVersionId != -1)
-        removedShotgunVersions.insert(entry.shotgunVersionId);
+    if (entry.trackerIds.shotgunVersionId != -1)
+        removedShotgunVersions.insert(entry.trackerIds.shotgunVersionId);
 }
 
 void OrderedMovieList::RemoveMovies(const std::vector<MovieIndex>& movieIndexes)

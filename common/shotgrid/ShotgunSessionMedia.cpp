@@ -83,7 +83,7 @@ bool ShotgunSessionMedia::IsVersionInSession(int versionId) const
     OrderedMovieList& playList = controller.GetState()->playList;
     return std::ranges::any_of(playList.GetPlayList(), [&](MovieIndex movie) {
         const LockedEntry item = playList.GetLockedEntry(movie);
-        return item->shotgunVersionId == versionId && !item->IsRefFile();
+        return item->trackerIds.shotgunVersionId == versionId && !item->IsRefFile();
     });
 }
 
@@ -110,7 +110,7 @@ void ShotgunSessionMedia::CompareWith(MovieIndex movie, int versionId)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     if (!playList.IsMovieIndexValid(movie) || !MayChangePlaylist(*controller.GetState()) ||
-        playList.GetLockedEntry(movie)->shotgunVersionId == versionId)
+        playList.GetLockedEntry(movie)->trackerIds.shotgunVersionId == versionId)
         return;
     SessionOperations& operations = controller.GetOperations();
     operations.AddTrackerRecord({.movie = movie, .partnerShotgunVersionId = versionId});
@@ -141,8 +141,8 @@ void ShotgunSessionMedia::SyncPlaylistVersions()
         return;
     std::set<int> playlistsOfSite; // on another site the same id names something else
     for (const MovieListEntry& item : GetShotgunItems())
-        if (session.IsOnSite(item.shotgunSource))
-            playlistsOfSite.insert(item.shotgunPlayListId);
+        if (session.IsOnSite(item.trackerIds.shotgunSource))
+            playlistsOfSite.insert(item.trackerIds.shotgunPlayListId);
     for (const OrderedMovieList::ShotgunPlaylist& playlist :
          controller.GetState()->playList.GetShotgunPlaylistIds()) {
         const int id = playlist.playListId;
@@ -319,10 +319,10 @@ AddMovieOptions ShotgunSessionMedia::DescribeItem(const Pending& version, const 
     AddMovieOptions options;
     options.keepWhenMissing = true;
     options.ownerShouldAutomaticallyDownload = options.guestShouldAutomaticallyDownload = true;
-    options.shotgunProjectId = media.projectId;
-    options.shotgunVersionId = version.versionId;
-    options.shotgunPlayListId = version.playlistId;
-    options.shotgunSource = ShotgunSession::GetInstance().host;
+    options.trackerIds.shotgunProjectId = media.projectId;
+    options.trackerIds.shotgunVersionId = version.versionId;
+    options.trackerIds.shotgunPlayListId = version.playlistId;
+    options.trackerIds.shotgunSource = ShotgunSession::GetInstance().host;
     options.trackerRefreshTime = static_cast<int>(std::time(nullptr));
     return options;
 }

@@ -68,7 +68,7 @@ std::vector<MovieListEntry> ShotgunSessionMedia::GetShotgunItems() const
     OrderedMovieList& playList = controller.GetState()->playList;
     std::vector<MovieListEntry> items;
     for (const MovieIndex movie : playList.GetPlayList())
-        if (const LockedEntry item = playList.GetLockedEntry(movie); item->shotgunVersionId != -1)
+        if (const LockedEntry item = playList.GetLockedEntry(movie); item->trackerIds.shotgunVersionId != -1)
             items.push_back(*item);
     return items;
 }
@@ -76,9 +76,9 @@ std::vector<MovieListEntry> ShotgunSessionMedia::GetShotgunItems() const
 bool ShotgunSessionMedia::LinkMovie(MovieIndex movie, int projectId, int versionId)
 {
     const bool isLinked = controller.GetState()->playList.ChangeEntry(movie, [&](MovieListEntry& item) {
-        item.shotgunProjectId = projectId;
-        item.shotgunVersionId = versionId;
-        item.shotgunSource = ShotgunSession::GetInstance().host;
+        item.trackerIds.shotgunProjectId = projectId;
+        item.trackerIds.shotgunVersionId = versionId;
+        item.trackerIds.shotgunSource = ShotgunSession::GetInstance().host;
     });
     controller.GetView().OnSessionChange(SessionChange::Item);
     return isLinked;
@@ -93,7 +93,8 @@ void ShotgunSessionMedia::RefreshSessionMedia(PublishRun::Ended ended)
         if (!IsDue(item))
             continue;
         const PublishRun::Step step = run.AddStep();
-        if (ShotgunSession::GetInstance().IsOnSite(item.shotgunSource)) // only its own site can renew it
+        if (ShotgunSession::GetInstance().IsOnSite(
+                item.trackerIds.shotgunSource)) // only its own site can renew it
             RefreshVersionMedia(item, Renewal::Announced, step);
     }
 }
@@ -129,7 +130,7 @@ void ShotgunSessionMedia::RefetchMissingSessionMedia()
 {
     for (const MovieListEntry& item : GetShotgunItems()) {
         const bool needsLogin = item.transferAccount->requiresTrackerLogin &&
-                                ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
+                                ShotgunSession::GetInstance().IsOnSite(item.trackerIds.shotgunSource);
         const bool isOnItsWay = HasOpenTransfer(item) && !item.transferStream->IsSend();
         if ((needsLogin || IsServedBySite(item)) && !isOnItsWay && !WasDownloadCancelled(item) &&
             item.fullPathFileName.empty())
@@ -155,14 +156,14 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
         return;
     const std::string& ownFields = item.transferAccount->trackerFieldList;
     ResolveVersionMedia(
-        item.shotgunVersionId, ownFields.empty() ? ShotgunRequests::PreferredMediaFields() : ownFields,
-        Purpose::Renewing,
-        [this, movie, renewal, id = item.shotgunVersionId](const std::optional<Media>& media) {
+        item.trackerIds.shotgunVersionId,
+        ownFields.empty() ? ShotgunRequests::PreferredMediaFields() : ownFields, Purpose::Renewing,
+        [this, movie, renewal, id = item.trackerIds.shotgunVersionId](const std::optional<Media>& media) {
             const std::vector<PublishRun::Step> steps = std::move(refreshedMovies[movie]);
             refreshedMovies.erase(movie);
             // In another session the number may belong to another item.
             OrderedMovieList& playList = controller.GetState()->playList;
-            const bool isStillThere = playList.GetLockedEntry(movie)->shotgunVersionId == id;
+            const bool isStillThere = playList.GetLockedEntry(movie)->trackerIds.shotgunVersionId == id;
             if (isStillThere && renewal == Renewal::Private && (!media || media->location.empty()))
                 onNotFetched();
             if (!isStillThere || !media)

@@ -111,7 +111,9 @@ std::vector<ExportNote> CollectExportNotes(SessionState& state, ExportForm form,
 void RememberSentNotes(OrderedMovieList& playList, const ItemFilter& isOfVersion,
                        const std::set<std::string>& hashes)
 {
-    const auto remember = [&](MovieListEntry& item) { item.sentNotes.insert(hashes.begin(), hashes.end()); };
+    const auto remember = [&](MovieListEntry& item) {
+        item.trackerIds.sentNotes.insert(hashes.begin(), hashes.end());
+    };
     for (const MovieIndex movie : playList.GetPlayList())
         if (isOfVersion(playList.GetEntry(movie)))
             playList.ChangeEntry(movie, remember);

@@ -66,7 +66,7 @@ private:
         const AspectRatioModifiers ratio = item.aspectRatioModifiers.Copy();
         const MovieMask mask = item.movieMask.Copy();
         const ColourSettings& colours = item.colourSettings;
-        Add(name, "source", item.hash, item.linkedHash, item.userData, item.ftrackAssetVersionId,
+        Add(name, "source", item.hash, item.linkedHash, item.userData, item.trackerIds.ftrackAssetVersionId,
             item.transferAccount->url.ToString());
         Add(name, "playing", item.lastDisplayedFrame, item.playbackRate, item.inHandle, item.outHandle);
         if (item.outFrame > 0)

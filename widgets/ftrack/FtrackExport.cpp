@@ -51,7 +51,9 @@ FtrackExport::FtrackExport(wxWindow* parent, SessionController& controller, Even
     publisher.onNotePublished = [this](const FtrackExportNote& note) {
         RememberSentNotes(
             this->controller.GetState()->playList,
-            [&](const MovieListEntry& item) { return item.ftrackAssetVersionId == note.versionId; },
+            [&](const MovieListEntry& item) {
+                return item.trackerIds.ftrackAssetVersionId == note.versionId;
+            },
             note.hashes);
         RefreshExport();
     };

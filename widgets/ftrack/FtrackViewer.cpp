@@ -221,7 +221,8 @@ std::string FtrackViewer::GetAddLabel(const FtrackVersion& version) const
     if (compareMovieIndex == MovieIndex_Invalid)
         return media.IsVersionInSessionOrPending(version.id) ? "" : "Add to Session";
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const bool isItself = playList.GetLockedEntry(compareMovieIndex)->ftrackAssetVersionId == version.id;
+    const bool isItself =
+        playList.GetLockedEntry(compareMovieIndex)->trackerIds.ftrackAssetVersionId == version.id;
     return isItself ? "" : "Add and Compare";
 }
 

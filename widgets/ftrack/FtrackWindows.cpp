@@ -21,7 +21,7 @@ namespace
 
 bool IsOfFtrack(const MovieListEntry& item)
 {
-    return !item.ftrackAssetVersionId.empty();
+    return !item.trackerIds.ftrackAssetVersionId.empty();
 }
 
 /// Also those from a link or a session file, whose accounts do not yet say what the preferences want.
@@ -153,8 +153,9 @@ void FtrackWindows::ExportNotes()
     for (const ExportNote& collected :
          PrepareExportNotes(controller, IsOfFtrack, "There is nothing to export back to ftrack", "ftrack")) {
         FtrackExportNote& note = notes.emplace_back();
-        note.versionId =
-            controller.GetState()->playList.GetLockedEntry(collected.movieIndex)->ftrackAssetVersionId;
+        note.versionId = controller.GetState()
+                             ->playList.GetLockedEntry(collected.movieIndex)
+                             ->trackerIds.ftrackAssetVersionId;
         note.content = collected.content;
         note.hashes = collected.parts;
         for (const ExportFrame& frame : collected.frames)

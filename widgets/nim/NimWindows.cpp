@@ -32,13 +32,13 @@ void NimWindows::ShowBrowser()
 
 void NimWindows::ExportNotes()
 {
-    const auto isDaily = [](const MovieListEntry& item) { return item.nimDailiesId != -1; };
+    const auto isDaily = [](const MovieListEntry& item) { return item.trackerIds.nimDailiesId != -1; };
     const auto make = [this](const ExportNote& collected) {
         const MovieListEntry item = controller.GetState()->playList.GetEntry(collected.movieIndex);
-        NimExportNote note{collected.content, {}, item.nimDailiesId, item.nimTaskId};
+        NimExportNote note{collected.content, {}, item.trackerIds.nimDailiesId, item.trackerIds.nimTaskId};
         for (const ExportFrame& frame : collected.frames)
             note.frameNotes.push_back({frame.note, frame.imagePath, frame.frameNumber, frame.drawings});
-        MarkSentNotes(note, item.sentNotes);
+        MarkSentNotes(note, item.trackerIds.sentNotes);
         return note;
     };
     const auto isSent = [&](const ExportNote& collected) { return CountUnsentNotes({make(collected)}) == 0; };

@@ -103,7 +103,7 @@ ShotgunPublish::ShotgunPublish(wxWindow* parent, SessionController& controller, 
     });
     publisher.onNotePublished = [this](const ShotgunExportNote& note) {
         const auto isOfVersion = [&](const MovieListEntry& item) {
-            return item.shotgunVersionId == note.versionId;
+            return item.trackerIds.shotgunVersionId == note.versionId;
         };
         if (!note.IsEmpty()) // else only the Version has got a status
             RememberSentNotes(this->controller.GetState()->playList, isOfVersion, note.hashes);

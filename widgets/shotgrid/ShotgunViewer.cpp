@@ -161,7 +161,7 @@ bool ShotgunViewer::IsCompareTarget(int versionId) const
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     return playList.IsMovieIndexValid(compareTarget) &&
-           playList.GetLockedEntry(compareTarget)->shotgunVersionId == versionId;
+           playList.GetLockedEntry(compareTarget)->trackerIds.shotgunVersionId == versionId;
 }
 
 void ShotgunViewer::RefreshPanels()

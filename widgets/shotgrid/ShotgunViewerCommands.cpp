@@ -94,8 +94,9 @@ void ShotgunViewer::ViewCurrentMovie()
 {
     const SessionState& state = *controller.GetState();
     const MovieIndex movie = state.currentMovieIndex;
-    const int versionId = state.playList.GetLockedEntry(movie)->shotgunVersionId;
-    const ShotgunListing project{.projectId = state.playList.GetLockedEntry(movie)->shotgunProjectId};
+    const int versionId = state.playList.GetLockedEntry(movie)->trackerIds.shotgunVersionId;
+    const ShotgunListing project{.projectId =
+                                     state.playList.GetLockedEntry(movie)->trackerIds.shotgunProjectId};
     if (versionId <= 0 || place.mode == Mode::LoggedOut)
         return;
     if (history.empty())
@@ -207,9 +208,9 @@ void ShotgunViewer::OnGearButton()
     enum { ViewCurrent = 1, Link, ShowPreferences, Logout };
     const SessionState& state = *controller.GetState();
     const MovieIndex movie = state.currentMovieIndex;
-    const bool isLinked =
-        state.playList.GetLockedEntry(movie)->shotgunVersionId > 0 &&
-        ShotgunSession::GetInstance().IsOnSite(state.playList.GetLockedEntry(movie)->shotgunSource);
+    const bool isLinked = state.playList.GetLockedEntry(movie)->trackerIds.shotgunVersionId > 0 &&
+                          ShotgunSession::GetInstance().IsOnSite(
+                              state.playList.GetLockedEntry(movie)->trackerIds.shotgunSource);
     const bool canLink = state.playList.IsMovieIndexValid(movie) &&
                          !state.playList.GetEntry(movie).IsRefFile() && place.mode == Mode::VersionDetails &&
                          !media.IsVersionInSession(place.versionId);

@@ -216,9 +216,9 @@ void ShotgunWindows::PublishNotes()
                             "There is nothing to export back to ShotGrid", "ShotGrid")) {
         const LockedEntry item = controller.GetState()->playList.GetLockedEntry(collected.movieIndex);
         notes.push_back({.movieIndex = collected.movieIndex,
-                         .projectId = item->shotgunProjectId,
-                         .versionId = item->shotgunVersionId,
-                         .playlistId = item->shotgunPlayListId,
+                         .projectId = item->trackerIds.shotgunProjectId,
+                         .versionId = item->trackerIds.shotgunVersionId,
+                         .playlistId = item->trackerIds.shotgunPlayListId,
                          .subject = collected.sessionLabel,
                          .content = collected.content,
                          .hashes = collected.parts});
@@ -233,11 +233,11 @@ void ShotgunWindows::ShowPublishPreview(std::vector<ShotgunExportNote> notes)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
     std::erase_if(notes, [&](const ShotgunExportNote& note) { // removed while the user logged in
-        return playList.GetLockedEntry(note.movieIndex)->shotgunVersionId != note.versionId;
+        return playList.GetLockedEntry(note.movieIndex)->trackerIds.shotgunVersionId != note.versionId;
     });
     const size_t ofOtherSites = std::erase_if(notes, [&](const ShotgunExportNote& note) {
         return !ShotgunSession::GetInstance().IsOnSite(
-            playList.GetLockedEntry(note.movieIndex)->shotgunSource);
+            playList.GetLockedEntry(note.movieIndex)->trackerIds.shotgunSource);
     });
     if (ofOtherSites > 0)
         QuorvaneMessageBox("Some of your files cannot be published as they do not exist within the ShotGrid "
@@ -254,7 +254,7 @@ bool ShotgunWindows::CanAddCurrentMovie() const
 {
     const SessionState& state = *controller.GetState();
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    return IsLoggedIn() && item && item->shotgunVersionId <= 0 && !item->IsRefFile();
+    return IsLoggedIn() && item && item->trackerIds.shotgunVersionId <= 0 && !item->IsRefFile();
 }
 
 void ShotgunWindows::AddCurrentMovie()
@@ -276,8 +276,8 @@ bool ShotgunWindows::CanViewCurrentMovie() const
 {
     const SessionState& state = *controller.GetState();
     const LockedEntry item = state.playList.GetLockedEntry(state.currentMovieIndex);
-    return item->shotgunVersionId > 0 && !item->IsRefFile() && IsLoggedIn() &&
-           ShotgunSession::GetInstance().IsOnSite(item->shotgunSource);
+    return item->trackerIds.shotgunVersionId > 0 && !item->IsRefFile() && IsLoggedIn() &&
+           ShotgunSession::GetInstance().IsOnSite(item->trackerIds.shotgunSource);
 }
 
 void ShotgunWindows::ViewCurrentMovie()
@@ -346,7 +346,7 @@ bool ShotgunWindows::CheckSameSite(MovieIndex movie)
     const OrderedMovieList& playList = controller.GetState()->playList;
     if (!playList.IsMovieIndexValid(movie))
         return false;
-    if (ShotgunSession::GetInstance().IsOnSite(playList.GetEntry(movie).shotgunSource))
+    if (ShotgunSession::GetInstance().IsOnSite(playList.GetEntry(movie).trackerIds.shotgunSource))
         return true;
     if (!std::exchange(isTellingOfOtherSite, true))
         RunLater([this] { // one box for all items of a playlist
@@ -377,8 +377,8 @@ void ShotgunWindows::RefreshSession(bool askForLogin)
     } else if (askForLogin && media.TakeItemsThatNeedLogin() && !GetViewer().IsShown()) {
         WhenLoggedIn(AskedBy::Program, [this] {
             WarnOfEncryptedHostedMedia(parent, *controller.GetState(), [](const MovieListEntry& item) {
-                return item.shotgunVersionId != -1 &&
-                       ShotgunSession::GetInstance().IsOnSite(item.shotgunSource);
+                return item.trackerIds.shotgunVersionId != -1 &&
+                       ShotgunSession::GetInstance().IsOnSite(item.trackerIds.shotgunSource);
             });
             media.RefreshSessionMedia();
         });

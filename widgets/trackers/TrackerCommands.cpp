@@ -100,7 +100,8 @@ std::set<std::string> HashParts(const ExportNote& note, const MovieListEntry& it
                                 const std::string& tracker)
 {
     const std::string version =
-        FormatText("%s %s %d\n", tracker.c_str(), item.ftrackAssetVersionId.c_str(), item.shotgunVersionId);
+        FormatText("%s %s %d\n", tracker.c_str(), item.trackerIds.ftrackAssetVersionId.c_str(),
+                   item.trackerIds.shotgunVersionId);
     std::set<std::string> hashes;
     for (const std::string& part : note.parts)
         hashes.insert(HashHex(HashKind::Sha1, version + part));
@@ -169,7 +170,7 @@ std::vector<ExportNote> PrepareExportNotes(SessionController& controller, const 
     };
     const auto isPublished = [&](const ExportNote& note) { // or its item was removed while a box was up
         return !playList.IsMovieIndexValid(note.movieIndex) ||
-               std::ranges::includes(playList.GetEntry(note.movieIndex).sentNotes, hash(note));
+               std::ranges::includes(playList.GetEntry(note.movieIndex).trackerIds.sentNotes, hash(note));
     };
     std::vector<ExportNote> notes =
         CollectWithoutPictures(controller, ExportForm::OneText, isOfTracker, nothingToExport, tracker);

@@ -90,7 +90,7 @@ SessionSnapshot Apply(const SessionFileContent& content, const SessionSnapshot& 
         movie.colourSettings = *options.colourSettings;
         movie.ocioLook = options.ocioLook;
         movie.ocioColourSpace = options.ocioColourSpace;
-        movie.ftrackAssetVersionId = options.ftrackAssetVersionId;
+        movie.trackerIds = options.trackerIds;
         if (options.transferAccount) {
             movie.transferAccount = options.transferAccount;
             movie.uploaded = true;
@@ -305,7 +305,7 @@ TEST(SessionFile, GuestsAreNotAskedAtOnceForThePasswordOfAServerThatATrackersFil
     session.movies[1].transferAccount = CreateAccountForURL(URL("ftp://host/a.mov"));
     for (MovieListEntry& movie : session.movies) {
         movie.uploaded = true;
-        movie.nimDailiesId = movie.nimTaskId = 4;
+        movie.trackerIds.nimDailiesId = movie.trackerIds.nimTaskId = 4;
     }
     const SessionFileContent content = Read(WriteSessionXml(session));
     EXPECT_TRUE(content.items.at(0).options.guestShouldAutomaticallyDownload);

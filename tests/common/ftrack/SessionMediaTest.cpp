@@ -48,8 +48,8 @@ protected:
     {
         AddMovieOptions options;
         options.keepWhenMissing = true;
-        options.ftrackAssetVersionId = versionId;
-        options.ftrackResourceId = marker;
+        options.trackerIds.ftrackAssetVersionId = versionId;
+        options.trackerIds.ftrackResourceId = marker;
         session.controller->GetOperations().AddMovies(" ", options, {});
     }
     /// The number of components whose address it asks for.
@@ -85,7 +85,7 @@ TEST_F(FtrackAdding, VersionsJoinOnceAndOneThatDoesNotAnswerHoldsUpOnlyItsOwnLis
     EXPECT_THAT(Names(),
                 ElementsAre("sh010\\comp v1", "sh040\\comp v4", "sh020\\anim v2", "sh030\\light v3"));
     EXPECT_THAT(Item().transferAccount->url.ToString(), HasSubstr("/storage/file.mp4?signature="));
-    EXPECT_EQ(Item().ftrackResourceId, versions[0].mediaComponentId);
+    EXPECT_EQ(Item().trackerIds.ftrackResourceId, versions[0].mediaComponentId);
     EXPECT_EQ(session.streams.size(), 4u);
     EXPECT_EQ(Ask("count ^GET"), 0);
 }
@@ -214,7 +214,7 @@ TEST_F(FtrackAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
         media.AddVersionToSession(versions[index]);
         Finish();
         EXPECT_EQ(Names().size(), 1u);
-        EXPECT_EQ(Item().ftrackAssetVersionId, versions[0].id);
+        EXPECT_EQ(Item().trackerIds.ftrackAssetVersionId, versions[0].id);
     }
     EXPECT_THAT(notAdded, ElementsAre(versions[1].name)) << "the file is that of the first already";
 }
@@ -225,15 +225,15 @@ TEST_F(FtrackAdding, AVersionThatAColleagueHasAddedBecomesOnesOwn)
     for (const int index : {0, 1}) {
         media.AddVersionToSession(versions[index]);
         Finish();
-        Item(index).ftrackAssetVersionId = Item(index).ftrackResourceId =
+        Item(index).trackerIds.ftrackAssetVersionId = Item(index).trackerIds.ftrackResourceId =
             ""; // the session's lines tell neither
         Item(index).addedLocally = false;
     }
     media.AddVersionToSession(versions[1]);
     Finish();
     EXPECT_EQ(Names().size(), 2u);
-    EXPECT_EQ(Item(0).ftrackAssetVersionId, "");
-    EXPECT_EQ(Item(1).ftrackAssetVersionId, versions[1].id);
+    EXPECT_EQ(Item(0).trackerIds.ftrackAssetVersionId, "");
+    EXPECT_EQ(Item(1).trackerIds.ftrackAssetVersionId, versions[1].id);
     Item(1).urlTime -= 301;
     session.streams.at(1)->Cancel();
     EXPECT_EQ(Refresh(), 1) << "the colleague may have left";
@@ -310,11 +310,11 @@ TEST_F(FtrackAdding, AFilmThatWasReplacedOnTheServerIsFetchedOnce)
         Refresh();
         return session.streams.size();
     };
-    const std::string former = Item().ftrackResourceId;
+    const std::string former = Item().trackerIds.ftrackResourceId;
     EXPECT_EQ(renew(), 1u);
-    server.Ask("replace " + Item().ftrackAssetVersionId + " better");
+    server.Ask("replace " + Item().trackerIds.ftrackAssetVersionId + " better");
     EXPECT_EQ(renew(), 2u);
-    EXPECT_NE(Item().ftrackResourceId, former);
+    EXPECT_NE(Item().trackerIds.ftrackResourceId, former);
     EXPECT_EQ(renew(), 2u);
 }
 
@@ -368,7 +368,7 @@ TEST_F(FtrackAdding, AnItemFromALinkAsksOnceForALoginAndIsCompletedAfterIt)
     FtrackLogin::GetInstance().loggedIn = true;
     server.Ask("fault cut /api times=2");
     EXPECT_EQ(Refresh(), 0);
-    EXPECT_EQ(Item().ftrackResourceId, "UpdateMe");
+    EXPECT_EQ(Item().trackerIds.ftrackResourceId, "UpdateMe");
     EXPECT_EQ(Refresh(), 2);
     EXPECT_THAT(Names(), ElementsAre("comp v1", "anim v2"));
     EXPECT_TRUE(Item().transferAccount->encryptFiles);

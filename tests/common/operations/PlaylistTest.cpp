@@ -222,7 +222,7 @@ TEST_F(Playlist, AVersionOfATrackerIsNotComparedWhenAnotherOneWouldBeShown)
 {
     AddItems(2);
     Say("NEW_MOVIES_V13;1;9/2/\"v3\"/16##b");
-    Item(2).shotgunVersionId = 7;
+    Item(2).trackerIds.shotgunVersionId = 7;
     operations.AddTrackerRecord({.movie = 0, .partnerShotgunVersionId = 7});
     operations.LinkMovie();
     operations.LinkMovie();

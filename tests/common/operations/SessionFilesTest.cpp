@@ -1787,12 +1787,12 @@ TEST_F(SessionFiles, FilmsOfOldClientsStayApart)
     AddItems(3);
     for (const char* film : {"0", "1", "2"})
         Say(std::string("MOVIE_INFO;") + film + ";640;480;100;25;100;25;1000;\"h264\";\"C:\\theirs\\a.mov\"");
-    EXPECT_EQ(Item(0).shotgunVersionId, -1);
+    EXPECT_EQ(Item(0).trackerIds.shotgunVersionId, -1);
     Item(0).hash = std::string(40, 'a');
     Item(0).transferAccount = CreateAccountForURL(URL("ftp://server/a.mov"));
     for (const int number : {-1, 0}) {
         for (const MovieIndex movie : state.playList.GetPlayList())
-            Item(movie).shotgunVersionId = Item(movie).shotgunProjectId = number;
+            Item(movie).trackerIds.shotgunVersionId = Item(movie).trackerIds.shotgunProjectId = number;
         ASSERT_TRUE(operations.SaveSession(home / "guest.qvj"));
         Program next;
         ASSERT_EQ(next.Operations().OpenSessionFile(home / "guest.qvj"), SessionFileResult::Read);
@@ -2174,11 +2174,11 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
         item.hash = std::string(39, 'f') + std::to_string(number);
         item.transferAccount = CreateAccountForURL(URL("https://storage/film.mp4"));
         if (number < 2)
-            item.ftrackAssetVersionId = std::to_string(number);
+            item.trackerIds.ftrackAssetVersionId = std::to_string(number);
         else if (number < 4)
-            item.shotgunVersionId = item.shotgunProjectId = number;
+            item.trackerIds.shotgunVersionId = item.trackerIds.shotgunProjectId = number;
         else
-            item.nimDailiesId = item.nimTaskId = number;
+            item.trackerIds.nimDailiesId = item.trackerIds.nimTaskId = number;
         saved.annotations.SetMovieMarker(item.movieIndex, FrameMarker("me", "Darker", "Label"));
     }
     home.Put("versions.qvj", WriteSessionXml(saved));
@@ -2190,7 +2190,7 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
         EXPECT_EQ(playList.GetPlayListSize(), 5) << times;
     }
     EXPECT_EQ(program.State().GetDisplayStore()->GetMovieMarkerText(0), "Darker");
-    EXPECT_EQ(playList.GetLockedEntry(playList.GetPlayList().at(1))->ftrackAssetVersionId, "1");
+    EXPECT_EQ(playList.GetLockedEntry(playList.GetPlayList().at(1))->trackerIds.ftrackAssetVersionId, "1");
 
     Program next; // that knows of a colleague's version only what it shows
     AddMovieOptions options;
@@ -2200,7 +2200,7 @@ TEST_F(SessionFiles, OpenedAgainTheyAddNoVersionOfATrackerTwice)
     next.Operations().OpenSessionFile(home / "versions.qvj");
     next.Operations().FinishOpening();
     EXPECT_EQ(next.State().playList.GetPlayListSize(), 5);
-    EXPECT_EQ(next.State().playList.GetEntry(0).ftrackAssetVersionId, "1");
+    EXPECT_EQ(next.State().playList.GetEntry(0).trackerIds.ftrackAssetVersionId, "1");
 }
 
 TEST_F(SessionFiles, AnItemWithoutANameGetsOneAndOnesOfScriptsNeedNoWatermark)

@@ -439,18 +439,18 @@ TEST_F(TransferTest, ASecondCopyPassesOnWhatATrackerCallsIt)
     Item(1).fullPathFileName = home / "mine.mov";
     Item(1).hash = hash;
     Item(0).hash = "";
-    Item(0).nimDailiesId = Item(0).nimTaskId = 402;
+    Item(0).trackerIds.nimDailiesId = Item(0).trackerIds.nimTaskId = 402;
     Download(0);
     Receive(film);
     EXPECT_THAT(Sent(), ElementsAre(StartsWith("MOVIE_HASH;0;16#" + hash), "REMOVE_MOVIE;0"));
-    EXPECT_EQ(Item(1).nimTaskId, 402);
+    EXPECT_EQ(Item(1).trackerIds.nimTaskId, 402);
 
     Item(2).hash = "";
-    Item(2).ftrackAssetVersionId = "version";
+    Item(2).trackerIds.ftrackAssetVersionId = "version";
     Say("MOVIE_HASH;2;16#" + hash + ";undefined");
     Say("PLAYLIST;1;1");
     EXPECT_FALSE(state.playList.IsMovieIndexValid(2));
-    EXPECT_EQ(Item(1).ftrackAssetVersionId, "version");
+    EXPECT_EQ(Item(1).trackerIds.ftrackAssetVersionId, "version");
 }
 
 /// Two versions of a shot: the notes on the second one would go to the first.
@@ -460,9 +460,9 @@ TEST_F(TransferTest, AFilmThatOnlyBeginsLikeTheRemovedOneIsNotTakenForItByTracke
         item->hash = "1234";
         item->codecName = "VC3/DNxHD";
     }
-    Item(0).nimDailiesId = 402;
+    Item(0).trackerIds.nimDailiesId = 402;
     operations.RemoveMovie(0);
-    EXPECT_EQ(Item(1).nimDailiesId, -1);
+    EXPECT_EQ(Item(1).trackerIds.nimDailiesId, -1);
 }
 
 TEST_F(TransferTest, ASecondCopyStaysForTheSakeOfItsDrawingsAndOfTheRightsOfGuests)
@@ -1030,11 +1030,14 @@ TEST_F(TransferTest, WhoeverPutsAColleaguesFilmOnS3RenewsItsLink)
 /// The history of a room tells neither whose an item is, nor what it is called at a tracker.
 TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
 {
+    const TrackerIds told{.shotgunVersionId = 5};
+    TrackerIds known = told;
+    known.shotgunPlayListId = 5;
+    known.ftrackAssetVersionId = known.ftrackResourceId = "version";
+    known.nimDailiesId = known.nimTaskId = 7;
     for (const MovieIndex movie : MovieIndexes{0, 1}) {
         Item(movie).addedLocally = true;
-        Item(movie).nimDailiesId = Item(movie).nimTaskId = 7;
-        Item(movie).ftrackAssetVersionId = Item(movie).ftrackResourceId = "version";
-        Item(movie).shotgunVersionId = Item(movie).shotgunPlayListId = 5;
+        Item(movie).trackerIds = known;
     }
     Item(1).transferAccount->url = URL();
     Item(1).hash = "fingerprint";
@@ -1043,15 +1046,15 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
         operations.ForgetAwaitedItems();
         for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
             Item(movie).addedLocally = false;
-            Item(movie).nimDailiesId = Item(movie).nimTaskId = Item(movie).shotgunPlayListId = -1;
-            Item(movie).ftrackAssetVersionId = Item(movie).ftrackResourceId = "";
+            Item(movie).trackerIds = told;
         }
         controller.SetSessionAddress(room);
     };
     enter("other@rooms");
     SignalCentre::GetInstance().ReplayStop("other@rooms");
     EXPECT_FALSE(Item(0).addedLocally) << "a colleague has brought the same film into another session";
-    EXPECT_EQ(Item(0).shotgunPlayListId, -1) << "versions of that playlist would join this session";
+    EXPECT_EQ(Item(0).trackerIds.shotgunPlayListId, -1)
+        << "versions of that playlist would join this session";
 
     enter("key@rooms");
     enter("key@rooms"); // the connection was lost once more, before the history had ended
@@ -1059,9 +1062,7 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
     SignalCentre::GetInstance().ReplayStop("key@rooms");
     for (const MovieIndex movie : MovieIndexes{0, 1}) {
         EXPECT_TRUE(Item(movie).addedLocally);
-        EXPECT_EQ(Item(movie).nimTaskId, 7);
-        EXPECT_EQ(Item(movie).shotgunPlayListId, 5);
-        EXPECT_EQ(Item(movie).ftrackResourceId, "version");
+        EXPECT_TRUE(Item(movie).trackerIds == known);
     }
     EXPECT_FALSE(Item(2).addedLocally);
     enter("key@rooms");

@@ -83,9 +83,9 @@ MovieListEntry MakeEntry()
     entry.duration = 250;
     entry.framesPerSecond = 23.5f;
     entry.fileSize = 5'000'000'000;
-    entry.shotgunVersionId = 17;
-    entry.shotgunProjectId = 4;
-    entry.shotgunSource = "https://example.com/a b";
+    entry.trackerIds.shotgunVersionId = 17;
+    entry.trackerIds.shotgunProjectId = 4;
+    entry.trackerIds.shotgunSource = "https://example.com/a b";
     entry.codecName = "h264";
     entry.fullPathFileName = "/media/Überblick;1.mov";
     return entry;

@@ -42,7 +42,7 @@ TEST_F(PlayList, TakesAReceivedOrder)
     const ChangeCount before = list.CountChanges();
     EXPECT_FALSE(list.SetPlayList({0, 1, 2, 3}));
     EXPECT_EQ(list.CountChanges(), before);
-    StoredItem(list, 3).shotgunVersionId = 77;
+    StoredItem(list, 3).trackerIds.shotgunVersionId = 77;
     MovieListEntry& kept = StoredItem(list, 2);
 
     EXPECT_TRUE(list.SetPlayList({2, 9, 0}));
@@ -143,7 +143,7 @@ TEST_F(PlayList, NumbersItsOwnRegistrations)
 TEST_F(PlayList, RemovesItems)
 {
     Add("abc");
-    StoredItem(list, 0).shotgunVersionId = 5;
+    StoredItem(list, 0).trackerIds.shotgunVersionId = 5;
     const MovieListEntry twin = StoredItem(list, 1);
     list.AddPendingEntry(twin);
     list.RemoveMovies({0, 1, 9});
@@ -160,7 +160,7 @@ TEST_F(PlayList, FindsItems)
     StoredItem(list, 1).linkedHash = "#a";
     StoredItem(list, 2).transferAccount->url = URL("ftp://me:secret@host/a b.mov");
     StoredItem(list, 3).mediaKind = MediaKind_EncryptedExr;
-    StoredItem(list, 3).ftrackAssetVersionId = "v1";
+    StoredItem(list, 3).trackerIds.ftrackAssetVersionId = "v1";
     EXPECT_TRUE(list.ContainsHash("#a"));
     EXPECT_FALSE(list.ContainsHash("#x"));
     EXPECT_EQ(list.FindMovieIndexesByName("b"), (MovieIndexes{1, 3}));
@@ -175,7 +175,7 @@ TEST_F(PlayList, FindsItems)
 
     MovieListEntry pending = Pending("p", "#p");
     pending.fullPathFileName = "/p";
-    pending.nimDailiesId = 4;
+    pending.trackerIds.nimDailiesId = 4;
     list.AddPendingEntry(pending);
     EXPECT_TRUE(list.ContainsNimDailies(4));
     EXPECT_FALSE(list.ContainsNimDailies(5));

@@ -127,7 +127,7 @@ TEST_F(ShotgunAdding, AVersionOfTwoPlaylistsHasItsPlaceInBothGroups)
     const auto getVersions = [&](const std::string& group) {
         std::vector<int> versions;
         for (const MovieIndex movie : playList.GetGroupMovieIndexes(group, false))
-            versions.push_back(playList.GetLockedEntry(movie)->shotgunVersionId);
+            versions.push_back(playList.GetLockedEntry(movie)->trackerIds.shotgunVersionId);
         return versions;
     };
     EXPECT_THAT(getVersions("Client review"), ElementsAre(3, 4, 5));
@@ -221,7 +221,7 @@ TEST_F(ShotgunAdding, AFileThatTheSessionHasBecomesTheVersionsOwn)
     preferences->ShotgunSearchPath = "sg_path_to_movie";
     media.AddVersionToSession(1, Item(0).movieIndex);
     FinishAdding();
-    EXPECT_EQ(Item(1).shotgunVersionId, 1);
+    EXPECT_EQ(Item(1).trackerIds.shotgunVersionId, 1);
     EXPECT_EQ(Item(0).linkedHash, Item(1).hash) << "the user wanted to compare it";
     EXPECT_EQ(failures, 0);
     Add(2);
@@ -303,9 +303,9 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
     Item().urlTime -= 200;
     EXPECT_EQ(Refresh(), 0);
     Item().urlTime -= 101;
-    Item().shotgunSource = "https://elsewhere.example.org";
+    Item().trackerIds.shotgunSource = "https://elsewhere.example.org";
     EXPECT_EQ(Refresh(), 0);
-    Item().shotgunSource = server["url"];
+    Item().trackerIds.shotgunSource = server["url"];
     Item().transferAccount->trackerFieldList = "description";
     EXPECT_EQ(Refresh(), 2);
     EXPECT_NE(Item().transferAccount->url.query, first);
@@ -389,7 +389,7 @@ TEST_F(ShotgunAdding, AddressesCountAsRenewedOnlyWhenAllHaveCome)
         ASSERT_TRUE(Until([&] { return allRenewed.has_value(); }));
         EXPECT_EQ(*allRenewed, isSiteWell);
     }
-    Item().shotgunSource = "https://elsewhere.example.org";
+    Item().trackerIds.shotgunSource = "https://elsewhere.example.org";
     ASSERT_TRUE(media.MarkHostedUrlsAsExpired());
     std::optional<bool> allRenewed;
     media.RefreshSessionMedia([&](bool result) { allRenewed = result; });

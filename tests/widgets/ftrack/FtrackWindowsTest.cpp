@@ -84,8 +84,8 @@ protected:
     {
         AddMovieOptions options;
         options.keepWhenMissing = true;
-        options.ftrackAssetVersionId = FindVersion(shot);
-        options.ftrackResourceId = "UpdateMe";
+        options.trackerIds.ftrackAssetVersionId = FindVersion(shot);
+        options.trackerIds.ftrackResourceId = "UpdateMe";
         session.controller->GetOperations().AddMovies(" ", options, {});
     }
 

@@ -151,7 +151,7 @@ TEST_F(NimWindowsTest, ADailyComesInWithItsIdsAndItsNotesGoBack)
 {
     const MovieIndex movie = AddDaily();
     const MovieListEntry item = state.playList.GetEntry(movie);
-    EXPECT_EQ(std::pair(item.nimDailiesId, item.nimTaskId), std::pair(402, 301));
+    EXPECT_EQ(std::pair(item.trackerIds.nimDailiesId, item.trackerIds.nimTaskId), std::pair(402, 301));
     EXPECT_EQ(item.transferAccount->url.fileName, "sh10 anim v2 & retime.mp4");
     EXPECT_EQ(session.streams.size(), 1u) << "it is being downloaded";
     {
@@ -352,9 +352,9 @@ TEST_F(NimWindowsTest, TheFilesOfOtherItemsAreNotAskedForWhenNotesAreSent)
 TEST_F(NimWindowsTest, ADailyThatAColleagueHasAddedCanBeMadeOnesOwn)
 {
     const MovieIndex movie = AddDaily();
-    StoredItem(state.playList, movie).nimDailiesId = -1; // the session's lines don't tell it
+    StoredItem(state.playList, movie).trackerIds.nimDailiesId = -1; // the session's lines don't tell it
     EXPECT_EQ(AddDaily(), movie);
-    EXPECT_EQ(state.playList.GetLockedEntry(movie)->nimDailiesId, 402);
+    EXPECT_EQ(state.playList.GetLockedEntry(movie)->trackerIds.nimDailiesId, 402);
 }
 
 TEST_F(NimWindowsTest, ABrowserThatGetsNoAnswerSaysSoAndAnExpiredKeyIsAskedForAnew)

@@ -434,7 +434,10 @@ TEST_F(Playlist, TheDialogOfATrackerOpensForTheSelectedItem)
 {
     struct Ftrack : ITrackerMedia {
         Tracker GetTracker() const override { return Tracker::Ftrack; }
-        bool Owns(const MovieListEntry& item) const override { return !item.ftrackAssetVersionId.empty(); }
+        bool Owns(const MovieListEntry& item) const override
+        {
+            return !item.trackerIds.ftrackAssetVersionId.empty();
+        }
         void Fetch(MovieIndex, AskedBy) override {}
         void RefreshSession(bool) override {}
         void Open(const std::string&, const std::vector<std::string>&) override {}

@@ -116,9 +116,9 @@ protected:
         const std::string name = "film" + std::to_string(state.playList.GetPlayListSize()) + ".mov";
         home.Put(name, "640 360 10 " + name);
         AddMovieOptions options;
-        options.shotgunVersionId = versionId;
-        options.shotgunProjectId = versionId == -1 ? -1 : 1;
-        options.shotgunSource = site.empty() ? server["url"] : site;
+        options.trackerIds.shotgunVersionId = versionId;
+        options.trackerIds.shotgunProjectId = versionId == -1 ? -1 : 1;
+        options.trackerIds.shotgunSource = site.empty() ? server["url"] : site;
         session.controller->GetOperations().AddMovies(home / name, options, {});
         FrameMarker note;
         note.text = "Brighter";
@@ -253,8 +253,9 @@ TEST_F(ShotGrid, LinksWaitForTheLoginUnlessTheBrowserIsClosed)
     Click(FindButton(window, "Login"));
     WaitFor([&] { return state.playList.GetPlayListSize() == 3; });
     for (int position = 0; const int id : {7, 5, 6})
-        EXPECT_EQ(
-            state.playList.GetLockedEntry(state.playList.GetPlayList().at(position++))->shotgunVersionId, id);
+        EXPECT_EQ(state.playList.GetLockedEntry(state.playList.GetPlayList().at(position++))
+                      ->trackerIds.shotgunVersionId,
+                  id);
     EXPECT_FALSE(window.IsShown());
 }
 
@@ -462,7 +463,7 @@ TEST_F(ShotGrid, AfterAnInterruptedWaitThePreviewShowsWhatIsLeftToPublish)
 {
     AddItem(2);
     AddItem(3);
-    StoredItem(state.playList, state.playList.GetPlayList()[1]).shotgunPlayListId = 1;
+    StoredItem(state.playList, state.playList.GetPlayList()[1]).trackerIds.shotgunPlayListId = 1;
     LogIn().Close();
     windows.PublishNotes();
     wxTopLevelWindow& window = Front("ShotGrid Preview and Publish");
@@ -555,8 +556,8 @@ TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
     const AnswerDialog created("A new version has been created", "OK");
     server.Ask("heal");
     WaitFor([&] { return created.IsDone(); });
-    EXPECT_EQ(state.playList.GetEntry(first).shotgunVersionId, 62);
-    EXPECT_EQ(state.playList.GetEntry(first).shotgunProjectId, 2);
+    EXPECT_EQ(state.playList.GetEntry(first).trackerIds.shotgunVersionId, 62);
+    EXPECT_EQ(state.playList.GetEntry(first).trackerIds.shotgunProjectId, 2);
     EXPECT_TRUE(windows.CanAddCurrentMovie());
     window.Close();
 
@@ -566,7 +567,7 @@ TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
     const AnswerDialog sure("Are you sure", "Yes"), linked("is now linked", "OK");
     Choose("Menu", {"Link this version with current Quorvane movie"});
     WaitFor([&] { return linked.IsDone(); });
-    EXPECT_EQ(state.playList.GetEntry(second).shotgunVersionId, 60);
+    EXPECT_EQ(state.playList.GetEntry(second).trackerIds.shotgunVersionId, 60);
 }
 
 } // namespace
