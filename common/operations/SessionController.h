@@ -135,7 +135,7 @@ private:
     void HandleMoveToTop(Text who, Text id);
     void HandleEraseAllDrawingsOnFrame(MovieIndex movie, int frame);
     void HandleCursor(Text who, float x, float y);
-    void HandleParticipantLeft(Text who);
+    void HandleParticipantLeft(Text who); ///< hears ParticipantLeaving: the session still knows them
     void HandleGhostingMode(Text who, bool on, int before, int after);
 
     // The playlist and its items

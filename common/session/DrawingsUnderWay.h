@@ -20,7 +20,7 @@ public:
     struct Line {
         std::string objectId;
         bool isAdded = false; ///< otherwise it is only moved there
-        std::string noteId;   ///< of an arrow: its note comes to the front after it
+        std::string noteId;   ///< of an arrow: its text box, which comes to the front after it
     };
     void Sent(Line line);
     /// The line has come back. False when it was not waited for.

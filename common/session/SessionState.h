@@ -173,7 +173,7 @@ public:
     std::string Undo(FrameIdentifier place);
     struct Redone {
         const IDisplayEntry* entry = nullptr; ///< send it; null: there was none
-        /// The arrow of a text note that came back: send REMOVE_ANNOTATION for it and then the arrow itself,
+        /// The arrow of a text box that came back: send REMOVE_ANNOTATION for it and then the arrow itself,
         /// so that the others attach it again. Null for all others.
         const IDisplayEntry* arrow = nullptr;
     };

@@ -352,7 +352,7 @@ void MovieInput::OnCaptureLost(wxMouseCaptureLostEvent&)
         EndGesture(last);
 }
 
-/// On the title of a note: it is written into. Anywhere else it is a press like any other.
+/// On the title of a text box: it is written into. Anywhere else it is a press like any other.
 void MovieInput::OnDoubleClick(wxMouseEvent& event)
 {
     if (IsReady() && !isPressed && PressOverlay(event))

@@ -188,7 +188,7 @@ static void BeginEye(const RenderPass& pass)
 
 // -- Pointers
 
-/// Marks on the picture grow with the screen's scale, as text notes do.
+/// Marks on the picture grow with the screen's scale, as text boxes do.
 static float GetScreenScale(const RenderPass& pass)
 {
     return static_cast<float>(GetTextBoxScale(pass.scene.view));
@@ -366,8 +366,8 @@ void PicturePainter::PaintFrame(const RenderPass& pass)
     glPopMatrix();
 }
 
-/// A saved picture looks like the screen: its notes are as large beside what they are about. In one that is
-/// smaller than on the screen they could not be read, and keep their size.
+/// A saved picture looks like the screen: its text boxes are as large beside what they are about. In one that
+/// is smaller than on the screen they could not be read, and keep their size.
 static float GetTextBoxScale(const RenderPass& pass)
 {
     const float scale = GetScreenScale(pass);
