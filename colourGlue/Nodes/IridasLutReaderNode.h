@@ -10,6 +10,9 @@ class LutReaderBase;
 
 /// Applies a 3-D LUT file, whose name comes through "filenamePlug". The extension tells the format. The file
 /// is read once for each name, when somebody next wants a result.
+///
+/// No user reaches it, nor the readers behind it: the picture is shown without the 3-D table that it is a
+/// part of (CGHandler), and LUTs of users come with an OpenColorIO configuration.
 class IridasLutReaderNode : public ColourGlue::NodeBase
 {
 public:

@@ -8,7 +8,8 @@
 #include <string_view>
 
 /// Reads one 3-D LUT file, whatever it holds: the result is a table or an error. The three steps are called
-/// in this order, each only when the one before has succeeded.
+/// in this order, each only when the one before has succeeded. Only IridasLutReaderNode uses the readers,
+/// which no user reaches.
 class LutReaderBase
 {
 public:

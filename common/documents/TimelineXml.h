@@ -1,4 +1,5 @@
-// The XML in which editing programs exchange clips and their markers (xmeml).
+// The XML in which editing programs exchange clips and their markers (xmeml). Only TimelineExchange
+// uses it, which no user reaches.
 #pragma once
 
 #include <map>

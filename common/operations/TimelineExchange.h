@@ -1,4 +1,5 @@
-// Media and the notes on their frames, to and from editing programs (TimelineXml.h). GUI thread.
+// Media and the notes on their frames, to and from editing programs (TimelineXml.h). No menu or
+// link of the program leads here. GUI thread.
 #pragma once
 
 #include <string>
