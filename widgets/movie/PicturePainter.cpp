@@ -390,7 +390,8 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
     context.textBoxScale = GetTextBoxScale(pass);
     context.view = pass.fitted;
     if (pass.scene.layout.is360)
-        context.camera = {pass.scene.cameraPitch, pass.scene.cameraYaw, pass.scene.view.fieldOfView360};
+        context.camera = {pass.scene.horizontalAngle, pass.scene.verticalAngle,
+                          pass.scene.view.fieldOfView360};
     context.flip = pass.item.flip;
     context.flop = pass.item.flop;
     context.typing = pass.onScreen;

@@ -69,8 +69,8 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     scene.view = state.view.Copy();
     scene.layout = GetPictureLayout(scene.view, hasSecondMedia);
     scene.frame = frame;
-    scene.cameraPitch = state.cameraPitch;
-    scene.cameraYaw = state.cameraYaw;
+    scene.horizontalAngle = state.cameraPitch;
+    scene.verticalAngle = state.cameraYaw;
     scene.sessionOpen = state.IsRoomOpen();
     scene.waitsForColours = false;
     CopySettings(scene);
@@ -112,8 +112,8 @@ RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& en
     if (scene.view.is360) {
         scene.view.stereoEnabled = false;
         scene.view.fieldOfView360 = camera.fov;
-        scene.cameraPitch = camera.pitch;
-        scene.cameraYaw = camera.yaw;
+        scene.horizontalAngle = camera.pitch;
+        scene.verticalAngle = camera.yaw;
     }
     scene.layout = GetPictureLayout(scene.view, false);
     scene.layout.stereoOutput = scene.layout.stereoInput;

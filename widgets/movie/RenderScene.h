@@ -46,9 +46,8 @@ struct RenderScene {
     int frame = 0; ///< of the shown media; a sequence of items counts through
     /// The item, or the one that a sequence plays at the frame; in a compare view also the linked one.
     std::array<ShownItem, 2> items;
-    float cameraPitch = 0; ///< the horizontal angle of the 360-degree view
-    float cameraYaw = 0;
-    std::vector<QVPoint<float>> pointers; ///< of the other participants
+    float horizontalAngle = 0, verticalAngle = 0; ///< of the 360-degree view
+    std::vector<QVPoint<float>> pointers;         ///< of the other participants
 
     // From the window
     QVPoint<float> brush; ///< where the brush's outline is, in the view before the zoom

@@ -70,8 +70,9 @@ std::vector<float> BuildSphereTexCoords(const RenderPass& pass, const FrameInTex
 
 void SetCamera(const RenderPass& pass)
 {
-    const double horizontal = pass.scene.cameraPitch;
-    const double vertical = std::clamp(pass.scene.cameraYaw, -1.5f, 1.5f); // straight up, "up" has no meaning
+    const double horizontal = pass.scene.horizontalAngle;
+    const double vertical =
+        std::clamp(pass.scene.verticalAngle, -1.5f, 1.5f); // straight up, "up" has no meaning
     glMatrixMode(GL_PROJECTION);
     glLoadIdentity();
     // The view is mirrored and not the sphere: drawings would no longer lie on what they mark.

@@ -434,7 +434,7 @@ TEST_F(PictureColours, TheSphereShowsWhereTheCameraLooks)
         EXPECT_NEAR(seen[0], 255 * across, 2) << what;
         EXPECT_NEAR(seen[1], 255 * down, 2) << what;
     };
-    scene.cameraPitch = pi / 2;
+    scene.horizontalAngle = pi / 2;
     expect(128, 128, 0.25f, 0.5f, "the middle");
     expect(255, 128, 0.375f, 0.5f, "45 degrees to the right");
     expect(128, 0, 0.25f, 0.25f, "45 degrees up");
@@ -444,9 +444,9 @@ TEST_F(PictureColours, TheSphereShowsWhereTheCameraLooks)
     item.flip = item.flop = false;
     scene.view.fieldOfView360 = 60;
     expect(128, 0, 0.25f, 1 / 3.f, "a narrower view");
-    scene.cameraYaw = -2;
+    scene.verticalAngle = -2;
     expect(128, 0, 0.25f, 0.5f + 1.5f / pi - 1 / 6.f, "not beyond the pole");
-    scene.cameraYaw = pi / 4;
+    scene.verticalAngle = pi / 4;
     item.colours.invert = true;
     expect(128, 128, 0.75f, 0.75f, "graded");
     item.colours.invert = false;
