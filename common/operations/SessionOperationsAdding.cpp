@@ -1,23 +1,15 @@
 // Files, folders and described items on their way into the session.
 #include "common/foundations/AppPaths.h"
-#include "common/foundations/Encodings.h"
-#include "common/foundations/Files.h"
-#include "common/foundations/FrameNumber.h"
 #include "common/foundations/GuiQueue.h"
-#include "common/foundations/Log.h"
-#include "common/foundations/SilentDisks.h"
-#include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
-#include "common/media/FolderWalk.h"
-#include "common/media/MediaFiles.h"
 #include "common/media/MediaOnDisk.h"
 #include "common/media/NewItem.h"
 #include "common/media/SameMedia.h"
 #include "common/operations/AddMoviesResult.h"
+#include "common/operations/FileAddition.h"
 #include "common/operations/ISessionPrompts.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
-#include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
@@ -30,7 +22,6 @@
 #include "common/transfer/S3Account.h"
 
 #include <algorithm>
-#include <optional>
 #include <set>
 #include <utility>
 
@@ -309,126 +300,6 @@ int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& option
 
 // -- Files and folders --------------------------------------------------------------------------------------
 
-static bool IsIgnored(const std::string& path)
-{
-    static const std::set<std::string> names = {".svn",   "CVS", ".git",      ".cdv",      ".bzr",
-                                                "_darcs", ".hg", "Thumbs.db", ".DS_Store", ".localized"};
-    const std::string name = GetFileNameFromPath(path);
-    return names.contains(name) || name.starts_with("._"); // what Macs put beside each file on foreign disks
-}
-
-/// Whole disks have folders that only the system may read, and no media in them.
-static bool IsOfSystem(const std::string& folder)
-{
-    const std::string name = GetFileNameFromPath(folder);
-    return name.starts_with('.') || name == "lost+found";
-}
-
-/// The sequence becomes longer for everybody, and is played to its end. False when it has so many frames.
-static bool ShareLength(SessionController& controller, MovieIndex movie, int frameCount)
-{
-    const OrderedMovieList& playList = controller.GetState()->playList;
-    const int before = playList.GetEntry(movie).totalFrames;
-    if (!LengthenSequence(controller, movie, frameCount))
-        return false;
-    SessionSender& sender = controller.GetSender();
-    const std::string& room = controller.GetSessionAddress();
-    MovieListEntry item = playList.GetEntry(movie);
-    // Only the length is new to the others. This user may have another rate and another path.
-    if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
-        item.framesPerSecond = shared.framesPerSecond;
-        item.fullPathFileName = shared.fullPathFileName;
-    }
-    sender.SendMovieInfoV21(room, movie, item);
-    if (item.outFrame == before - 1) { // else somebody has chosen what is played
-        ChangePlayRange(controller, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
-        sender.SendSetMoviePlayRange(room, movie, item.inFrame, frameCount - 1, item.playOnlyRange);
-    }
-    return true;
-}
-
-/// A render that was still going on when it was added may have more frames now. False when it has not.
-static bool FollowRender(SessionController& controller, MovieIndex movie, const std::string& path)
-{
-    const MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
-    if (item.mediaKind != MediaKind_ImageSequence)
-        return false;
-    const int frameCount = CountSequenceFrames(path, item.totalFrames);
-    bool isLonger = false;
-    RunAndWait([&] {
-        isLonger = ShareLength(controller, movie, frameCount);
-        if (!isLonger) // a colleague may have had the new frames before they came here
-            ReadShownFilesAgain(controller, movie);
-    });
-    return isLonger;
-}
-
-/// Of the item that the file has just become, or was already. 0 when that is no image sequence.
-static int GetSequenceLength(const std::string& path, const AddMoviesResult& result,
-                             const OrderedMovieList& playList)
-{
-    const auto count = [](const MovieListEntry& item) {
-        return item.mediaKind == MediaKind_ImageSequence ? item.totalFrames : 0;
-    };
-    if (!result.addedEntries.empty() && result.addedEntries.back().fullPathFileName == path)
-        return count(result.addedEntries.back());
-    const std::string fingerprint =
-        ReadUnlessSilent({path}, [path] { return ComputeFileFingerprint(path); }).value_or("");
-    MovieListEntry file;
-    file.SetFullPath(path);
-    int frames = 0;
-    for (auto& [movie, item] : playList.CollectEntriesWithHash(fingerprint))
-        if (IsSameMedia(item, file))
-            frames = std::max(frames, count(item));
-    for (MovieListEntry& item : playList.CollectPendingWithHash(fingerprint))
-        if (IsSameMedia(item, file))
-            frames = std::max(frames, count(item));
-    // One that was rendered again has yet to get its new content, and may have become longer.
-    for (const MovieIndex movie : playList.FindMovieIndexesByPath(path))
-        if (const int known = count(playList.GetEntry(movie)); known > 0)
-            frames = std::max(frames, CountSequenceFrames(path, known));
-    return frames;
-}
-
-/// The other files of the image sequence that begins with this one. Of those that the user has selected, the
-/// first after a gap begins an item of its own.
-static std::set<std::string> ListLaterFrames(const std::string& path, const std::set<std::string>& named,
-                                             const AddMoviesResult& result, const OrderedMovieList& playList)
-{
-    const std::string pattern = Preferences::GetInstance()->FramePlaybackRegEX;
-    const std::optional<NumberedName> name = FindFrameNumber(GetFileNameFromPath(path), pattern);
-    const int count = name ? GetSequenceLength(path, result, playList) : 0;
-    std::set<std::string> paths;
-    bool isInRow = true;
-    for (int frame = 1; frame < count; ++frame) {
-        std::string later = JoinPath(GetParentDirectory(path), name->MakeName(name->number + frame));
-        const bool isNamed = named.contains(later);
-        isInRow = isInRow && isNamed;
-        if (!isNamed || isInRow)
-            paths.insert(std::move(later));
-    }
-    return paths;
-}
-
-/// Media that the session does not know yet, read ahead. False when the adding is stopped meanwhile, or the
-/// disk does not answer.
-static bool ReadNewMedia(SessionController& controller, const std::string& path,
-                         const std::function<bool()>& isStopped, std::optional<NewItem>& read)
-{
-    const std::optional<std::string> hash = ReadUnlessSilent(
-        {path}, [path] { return ComputeFileFingerprint(ResolveMediaPath(path)); }, isStopped);
-    if (!hash || controller.GetState()->playList.ContainsHash(*hash))
-        return hash.has_value();
-    const auto readItem = [path, &probe = controller.GetServices().probe] {
-        return ReadNewItem(ResolveMediaPath(path), {}, probe);
-    };
-    read = ReadUnlessSilent({path}, readItem, isStopped);
-    if (read)
-        read->match = controller.GetLocator().GetMatching().ClassifyMovieToAdd(
-            {.path = read->path, .content = read->entry.copy});
-    return read.has_value();
-}
-
 static void TellResult(SessionController& controller, const AddMoviesResult& result, bool showFeedback)
 {
     std::set<StatusTextOperations::FingerprintAndName> added;
@@ -448,73 +319,13 @@ static void TellResult(SessionController& controller, const AddMoviesResult& res
 AddMoviesResult SessionOperations::AddMovieFiles(const std::vector<std::string>& paths, bool asBatch,
                                                  bool showFeedback, const std::vector<std::string>& groups)
 {
-    StatusTextOperations& statusText = controller.GetStatusText();
     AddMoviesResult result;
     {
         const std::lock_guard lock(addMutex);
         stopAdding = false;
-        FolderWalk walk;
-        walk.isStopped = [&] { return stopAdding || Worker::IsCallerStopped(); };
-        walk.enterFolder = [&](const std::string& folder) {
-            if (IsIgnored(folder))
-                return false;
-            statusText.SetStatusText("Looking for media in " + folder + "...", {0, 128, 0}, true);
-            return true;
-        };
-        walk.passFolder = [&](const std::string& folder) {
-            if (!IsOfSystem(folder))
-                result.notAddedFiles.push_back(folder);
-        };
-        const std::set<std::string> named(paths.begin(), paths.end());
-        std::set<std::string> laterFrames;
-        // Each request has the server tell everybody the whole order, so those for a big folder come
-        // together.
-        constexpr double requestPause = 1000;
-        double lastRequest = -requestPause;
-        size_t registered = 0;
-        const auto registerAdded = [&] {
-            const auto first = result.addedEntries.begin() + static_cast<ptrdiff_t>(registered);
-            const std::vector<MovieListEntry> waiting(first, result.addedEntries.end());
-            if (waiting.empty())
-                return;
-            registered = result.addedEntries.size();
-            RunAndWait([&] { RegisterMovies(waiting); });
-            lastRequest = Stopwatch::NowMs();
-        };
-        walk.visitFile = [&](const std::string& path) {
-            if (IsIgnored(path) || laterFrames.contains(path))
-                return;
-            try {
-                if (HasMediaExtension(path)) {
-                    std::optional<NewItem> read;
-                    if (!ReadNewMedia(controller, path, walk.isStopped, read)) {
-                        if (!walk.isStopped())
-                            result.notAddedFiles.push_back(path);
-                        return;
-                    }
-                    const size_t known = result.knownMovies.size();
-                    const size_t present = result.alreadyPresentFiles.size(); // not what was located just now
-                    AddMovieEntry(path, {}, groups, false, result, read ? &*read : nullptr);
-                    if (!asBatch && Stopwatch::NowMs() - lastRequest >= requestPause)
-                        registerAdded();
-                    if (result.knownMovies.size() > known && result.alreadyPresentFiles.size() > present &&
-                        FollowRender(controller, result.knownMovies.back(), path))
-                        result.alreadyPresentFiles.pop_back(); // the rest of it is new
-                    return laterFrames.merge(ListLaterFrames(path, named, result, State().playList));
-                }
-            } catch (...) {
-                LogException("Adding a file");
-            }
-            result.notAddedFiles.push_back(path);
-        };
-        walk.Run(paths);
-        std::erase_if(result.locatedFiles, [&](const std::string& path) { // of folders only the rest is told
-            return !named.contains(path);
-        });
-        registerAdded();
-        RunAndWait([&] { AddKnownMovies(result, groups); });
+        result = FileAddition(controller, groups, asBatch).Run(paths);
         stopAdding = false;
-        statusText.SetStatusText("", {}, true);
+        controller.GetStatusText().SetStatusText("", {}, true);
     }
     TellResult(controller, result, showFeedback);
     return result;
