@@ -65,7 +65,9 @@ public:
     TransferResult Run();
 
 private:
+    TransferResult PutEmptyPart();
     TransferResult Replace();
+    void ReplaceStuckPart();
     bool IsFilmThereAlready() const;
     bool CanBeRenamed() const;
     TransferResult PutInPlace() const;
@@ -75,7 +77,7 @@ private:
     CurlConnection& connection;
     const TransferControl::File file;
     const URL target;
-    const URL part;           ///< where it lies until it is whole
+    URL part;                 ///< where it lies until it is whole
     const std::string former; ///< a name for what it replaces
     const RemoteFolder folder;
     bool isPartStuck = false; ///< where nobody may delete anything; perhaps nobody may write into it either
@@ -90,8 +92,7 @@ PartUpload::PartUpload(TransferControl& control, CurlConnection& connection)
 
 TransferResult PartUpload::Run()
 {
-    connection.OpenAccountUrl(part);
-    TransferResult result = UploadEmptyFile(control, connection);
+    TransferResult result = PutEmptyPart();
     if (!result.IsDone())
         return result;
     result = Replace();
@@ -101,20 +102,41 @@ TransferResult PartUpload::Run()
     return result;
 }
 
+TransferResult PartUpload::PutEmptyPart()
+{
+    connection.OpenAccountUrl(part);
+    return UploadEmptyFile(control, connection);
+}
+
 /// The empty file shows what to do.
 TransferResult PartUpload::Replace()
 {
     const bool isThereAlready = IsFilmThereAlready();
-    const bool isRenamed = !isThereAlready && CanBeRenamed();
+    const bool canBeRenamed = !isThereAlready && CanBeRenamed();
     isPartStuck = folder.Delete(part.fileName).code == CURLE_QUOTE_ERROR;
-    const bool canBeRenamed = isRenamed && !isPartStuck;
     if (isThereAlready)
         return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
     if (canBeRenamed)
         control.TellFormerKept();
+    if (canBeRenamed && isPartStuck)
+        ReplaceStuckPart();
     connection.OpenAccountUrl(canBeRenamed ? part : target);
     const TransferResult result = control.CheckSource(file.index, UploadFile(control, connection));
     return canBeRenamed && result.IsDone() ? PutInPlace() : result;
+}
+
+/// Where nobody may delete the empty file the film goes over it, or beside it when the server refuses that,
+/// too.
+void PartUpload::ReplaceStuckPart()
+{
+    isPartStuck = !PutEmptyPart().IsDone();
+    if (!isPartStuck)
+        return;
+    // With TLS, libcurl loses count of a server's answers when this refuses a file, so that connection ends.
+    connection.Set(CURLOPT_FORBID_REUSE, 1L);
+    folder.Delete(part.fileName);
+    connection.Set(CURLOPT_FORBID_REUSE, 0L);
+    part = TakePartPlace(target);
 }
 
 /// Whoever sees the part beside the film looks into the server's folder.
@@ -145,7 +167,7 @@ TransferResult PartUpload::PutInPlace() const
         return connection.Judge(result);
     const std::string below = target.fileName + "/" + part.fileName;
     if (folder.Rename(part.fileName, below).code == CURLE_OK) { // a folder has this name, and keeps it
-        folder.Delete(below);
+        folder.Rename(below, part.fileName);
         return TransferResult::Failure(fileNotTakenText);
     }
     // There is a film of this name, and the server does not replace it by itself. It must not be without one,
@@ -153,9 +175,13 @@ TransferResult PartUpload::PutInPlace() const
     connection.GiveUpWhen([] { return false; });
     if (folder.Rename(target.fileName, former).code != CURLE_OK)
         return TransferResult::Failure(fileNotTakenText);
-    const bool isDone = folder.Rename(part.fileName, target.fileName).code == CURLE_OK;
-    isDone ? folder.Delete(former) : folder.Rename(former, target.fileName);
-    return isDone ? TransferResult::Done : TransferResult::Failure(fileNotTakenText);
+    if (folder.Rename(part.fileName, target.fileName).code != CURLE_OK) {
+        folder.Rename(former, target.fileName);
+        return TransferResult::Failure(fileNotTakenText);
+    }
+    if (folder.Delete(former).code == CURLE_QUOTE_ERROR)
+        folder.Rename(former, part.fileName); // the next upload goes over it
+    return TransferResult::Done;
 }
 
 /// Also after the user has cancelled. A full server takes a moment to notice that the broken connection has

@@ -69,6 +69,28 @@ TEST_P(PartUploads, ABrokenOneLeavesTheFilmThatWasThere)
     EXPECT_EQ(CountFiles("server/slow"), 1u) << "no parts pile up";
 }
 
+TEST_P(PartUploads, ABrokenOneLeavesTheFilmWhereNobodyMayDelete)
+{
+    home.Put("here/film.mov", film);
+    EXPECT_EQ(End(Upload(At("undeletable/film.mov"))), "Finished");
+    EXPECT_EQ(CountFiles("server/undeletable"), 1u);
+    PutEndless("here/film.mov");
+    for (int attempt = 1; attempt <= 2; ++attempt) {
+        const Stream stream = Upload(At("undeletable/film.mov"));
+        ASSERT_TRUE(Reaches(stream, Status::Transferring));
+        stream->Cancel();
+        EXPECT_EQ(End(stream), "Cancelled");
+        EXPECT_TRUE(Read("server/undeletable/film.mov") == film);
+        EXPECT_EQ(CountFiles("server/undeletable"), 2u) << "the next one goes over the half one";
+    }
+    for (const char* content : {"new", "newer"}) {
+        home.Put("here/film.mov", content);
+        EXPECT_EQ(End(Upload(At("undeletable/film.mov"))), "Finished");
+        EXPECT_EQ(Read("server/undeletable/film.mov"), content);
+        EXPECT_LE(CountFiles("server/undeletable"), 2u) << "former films don't pile up";
+    }
+}
+
 /// Items may share a film and its place on the server.
 TEST_P(PartUploads, TheSameFilmMayGoUpTwiceAtOnce)
 {
