@@ -184,13 +184,16 @@ TransferResult PartUpload::PutInPlace() const
     return TransferResult::Done;
 }
 
-/// Also after the user has cancelled. A full server takes a moment to notice that the broken connection has
-/// gone.
+/// A server may take its time to let us in again, and a full one to notice that the broken connection has
+/// gone. Nobody shall wait for that who has cancelled, or quits.
 void PartUpload::RemovePart() const
 {
-    const Deadline end(std::chrono::seconds(5));
-    connection.GiveUpWhen([end] { return end.IsOver(); });
-    while (connection.IsServerFull(folder.Delete(part.fileName)) && !end.IsOver())
+    const Deadline end(std::chrono::seconds(30)), cancelledEnd(std::chrono::seconds(5));
+    const auto isOver = [&access = control.Access(), end, cancelledEnd] {
+        return end.IsOver() || (cancelledEnd.IsOver() && access.IsCancelled());
+    };
+    connection.GiveUpWhen(isOver);
+    while (connection.IsServerFull(folder.Delete(part.fileName)) && !isOver())
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
 }
 

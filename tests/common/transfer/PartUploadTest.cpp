@@ -2,6 +2,10 @@
 #include "common/foundations/FileVersion.h"
 #include "common/foundations/Text.h"
 #include "tests/common/transfer/TransferFixture.h"
+#include "tests/support/LocalServer.h"
+
+#include <atomic>
+#include <thread>
 
 namespace
 {
@@ -177,6 +181,34 @@ TEST_F(NarrowServer, CancelledUploadsLeaveNoPart)
     for (const Stream& stream : streams)
         EXPECT_EQ(End(stream), "Cancelled");
     EXPECT_EQ(CountFiles("server/slow"), 0u);
+}
+
+using SleepyServer = TransferFixture;
+
+TEST_F(SleepyServer, ABrokenPartIsRemovedAfterAnotherSlowLogIn)
+{
+    LocalServer data([](LocalServer::Peer& peer) { peer.ReadUntil("film"); });
+    std::atomic<int> connections = 0, files = 0, deletions = 0;
+    LocalServer server([&](LocalServer::Peer& peer) {
+        if (++connections > 1)
+            std::this_thread::sleep_for(std::chrono::seconds(6));
+        peer.Write("220 Films\r\n");
+        for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+            deletions += line.starts_with("DELE");
+            if (line.starts_with("STOR") && ++files > 1)
+                return; // the first one was empty
+            peer.Write(line.starts_with("EPSV")   ? FormatText("229 Here (|||%d|)\r\n", data.GetPort())
+                       : line.starts_with("STOR") ? "150 Go on\r\n226 Done\r\n"
+                       : line.starts_with("RNFR") ? "350 And then?\r\n"
+                                                  : "230 Yes\r\n");
+        }
+    });
+    PutEndless("here/film.mov");
+    const Account account = CreateAccountForURL(
+        URL("ftp://anna:red@127.0.0.1:" + std::to_string(server.GetPort()) + "/film.mov"));
+    dynamic_cast<FTPAccount&>(*account).passive = true;
+    EXPECT_THAT(End(Upload(account)), testing::StartsWith("Error: "));
+    EXPECT_EQ(deletions, 2) << "of the empty part and of the half one";
 }
 
 } // namespace
