@@ -236,14 +236,18 @@ TransferResult CurlConnection::Judge(const Result& result) const
     return TransferResult::Failure(text);
 }
 
-std::optional<uint64_t> CurlConnection::FindFileSize()
+std::optional<bool> CurlConnection::HasFileOfSize(uint64_t size)
 {
     Set(CURLOPT_UPLOAD, 0L);
     Set(CURLOPT_NOBODY, 1L);
     const Result result = Perform();
-    curl_off_t size = -1;
-    curl_easy_getinfo(Get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &size);
-    return result.code == CURLE_OK && size >= 0 ? std::optional<uint64_t>(size) : std::nullopt;
+    if (result.code == CURLE_REMOTE_FILE_NOT_FOUND)
+        return false;
+    curl_off_t there = -1;
+    curl_easy_getinfo(Get(), CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &there);
+    if (result.code != CURLE_OK || there < 0)
+        return std::nullopt;
+    return static_cast<uint64_t>(there) == size;
 }
 
 TransferResult CurlConnection::CallService(const std::string& address, const JSONValue& body,

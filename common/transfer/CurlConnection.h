@@ -36,8 +36,8 @@ public:
     /// The connection broke, or the server has hung up, before it said whether it has done what it was asked.
     bool IsAnswerMissing(const Result& result) const;
 
-    /// Asks for the size of the file at which this is aimed. Nothing when the server does not tell it.
-    std::optional<uint64_t> FindFileSize();
+    /// Asks whether the file at which this is aimed has that size. Nothing when the server does not tell.
+    std::optional<bool> HasFileOfSize(uint64_t size);
 
     /// A request to a web service: a POST of `body`, or a GET when that is null. A good answer that is no
     /// JSON is a failure.

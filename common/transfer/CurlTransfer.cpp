@@ -189,6 +189,9 @@ public:
         if (isCutShort)
             return TransferResult::Failure(fileNotReadText);
         TransferResult judged = connection.Judge(result);
+        const bool hasFtpNoRoom = !connection.IsHttp() && (result.status == 452 || result.status == 552);
+        if (judged.kind == TransferResult::Failed && hasFtpNoRoom)
+            return TransferResult::Failure(noRoomText);
         // With TLS libcurl may take FTP's refusal, a 55x, for the answer to another command.
         const bool isRefusedByFtp = !connection.IsHttp() && result.status / 10 == 55;
         if (judged.kind == TransferResult::Failed && (judged.text == fileNotOnServerText || isRefusedByFtp))
@@ -228,10 +231,10 @@ private:
     TransferResult AskWhetherItIsThere()
     {
         AwaitConfirmation(false);
-        const std::optional<uint64_t> there = connection.FindFileSize();
-        if (there == size)
+        const std::optional<bool> isThere = connection.HasFileOfSize(size);
+        if (isThere == true)
             return TransferResult::Done;
-        return TransferResult::Failure(there ? uploadBrokenText : notConfirmedText);
+        return TransferResult::Failure(isThere ? uploadBrokenText : notConfirmedText);
     }
 
     /// Servers that copy or scan a large film before they confirm it need minutes.

@@ -128,7 +128,8 @@ bool NeedsPassword(const URL& url)
 /// What a server says of its files it says behind the log-in.
 bool TellsOfAcceptance(const TransferResult& result)
 {
-    return result.IsDone() || result.text == fileNotOnServerText || result.text == fileNotTakenText;
+    return result.IsDone() || result.text == fileNotOnServerText || result.text == fileNotTakenText ||
+           result.text == noRoomText;
 }
 
 } // namespace

@@ -38,7 +38,8 @@ inline constexpr char fileNotOnServerText[] = "The file is not on the server";
 inline constexpr char fileNotTakenText[] = "The server does not take files in this folder";
 inline constexpr char replacesFilmText[] = "Encrypted, it would replace the film itself";
 inline constexpr char connectionLostText[] = "The connection was lost";
-/// FTP and SFTP servers do not tell which of the two it is.
+inline constexpr char noRoomText[] = "The server has no room for the file";
+/// Many FTP and all SFTP servers do not tell which of the two it is.
 inline constexpr char uploadBrokenText[] = "The connection was lost, or the server's disk is full";
 inline constexpr char notConfirmedText[] = "The server has not confirmed that the file is whole";
 inline constexpr char unusableNameText[] = "The file's name can't be used on the server";

@@ -426,15 +426,20 @@ TEST_F(Transfer, AFilmThatHasArrivedCountsWithoutTheServersWord)
     home.Put("here/film.mov", film);
     const struct {
         bool isUpload;
-        std::string size, end;
+        std::string word, size, end;
         int deletions; // the first one is that of an empty file
-    } cases[] = {{true, "213 700000", "Finished", 1},
-                 {true, "213 699999", "Error: The connection was lost, or the server's disk is full", 2},
-                 {true, "500 What?", "Error: The server has not confirmed that the file is whole", 1},
-                 {false, "213 700000", "Finished", 0},
-                 {false, "213 700001", "Error: The connection was lost", 0}};
+    } cases[] = {
+        {true, "421 Timeout", "213 700000", "Finished", 1},
+        {true, "421 Timeout", "213 699999", "Error: The connection was lost, or the server's disk is full",
+         2},
+        {true, "421 Timeout", "550 No file", "Error: The connection was lost, or the server's disk is full",
+         2},
+        {true, "421 Timeout", "500 What?", "Error: The server has not confirmed that the file is whole", 1},
+        {true, "552 Over quota", "213 700000", "Error: The server has no room for the file", 2},
+        {false, "421 Timeout", "213 700000", "Finished", 0},
+        {false, "421 Timeout", "213 700001", "Error: The connection was lost", 0}};
     for (const auto& test : cases) {
-        SCOPED_TRACE(test.size);
+        SCOPED_TRACE(test.word + ", " + test.size);
         LocalServer data([&](LocalServer::Peer& peer) {
             if (test.isUpload)
                 peer.WaitForEnd();
@@ -445,8 +450,8 @@ TEST_F(Transfer, AFilmThatHasArrivedCountsWithoutTheServersWord)
             {"USER", "331 Password?"},
             {"EPSV", "229 Here (|||" + std::to_string(data.GetPort()) + "|)"},
             {"SIZE", test.size},
-            {"STOR", "150 Go on\r\n421 Timeout"},
-            {"RETR", "150 Go on\r\n421 Timeout"},
+            {"STOR", "150 Go on\r\n" + test.word},
+            {"RETR", "150 Go on\r\n" + test.word},
             {"RNFR", "350 And then?"},
             {"", "200 Yes"}};
         bool isTried = false; // with an empty file
