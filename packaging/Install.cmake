@@ -30,6 +30,8 @@ if(CMAKE_BUILD_TYPE STREQUAL Release)
 endif()
 
 install(TARGETS quorvane)
+# CMake leaves a link that is there already out of the manifest, by which the program is removed.
+install(CODE [[file(REMOVE "$ENV{DESTDIR}${CMAKE_INSTALL_PREFIX}/share/quorvane/cacert.pem")]])
 install(DIRECTORY ${CMAKE_BINARY_DIR}/share/quorvane ${CMAKE_BINARY_DIR}/share/doc ${CMAKE_BINARY_DIR}/share/man
     DESTINATION share)
 install(FILES Resources/legal.txt DESTINATION share/doc/quorvane RENAME copyright)
