@@ -100,7 +100,10 @@ wxSizer* FrameMarkerDialog::MakeSliders()
     row->AddStretchSpacer();
     heightRow = new wxBoxSizer(wxHORIZONTAL);
     noteHeight = addSlider(heightRow, "Note Height:", 10342, 155, 155, 250);
-    noteHeight->Bind(wxEVT_SLIDER, [this](wxCommandEvent&) { RefreshNotes(); });
+    noteHeight->Bind(wxEVT_SLIDER, [this](wxCommandEvent&) {
+        RefreshNotes();
+        GetCurrentNotesGrid().ShowCurrentRow();
+    });
     row->Add(heightRow, wxSizerFlags().CentreVertical());
     return row;
 }
@@ -127,8 +130,10 @@ NotesGrid& FrameMarkerDialog::GetCurrentNotesGrid() const
 
 void FrameMarkerDialog::FocusNotes()
 {
-    if (IsShown() && gridPanel->IsShown())
-        GetCurrentNotesGrid().SetFocus();
+    if (!IsShown() || !gridPanel->IsShown())
+        return;
+    GetCurrentNotesGrid().SetFocus();
+    GetCurrentNotesGrid().ShowCurrentRow();
 }
 
 void FrameMarkerDialog::RefreshNotes()
@@ -189,7 +194,6 @@ void FrameMarkerDialog::OnEditNote()
     RefreshNotes();
     if (&grid == framesGrid && grid.FindCurrentRow() < 0)
         AddNoteAtCurrentFrame();
-    grid.ScrollRowIntoView(grid.FindCurrentRow());
     grid.BeginEdit(grid.FindCurrentRow());
 }
 

@@ -56,7 +56,7 @@ Deleting AskWhatToDelete(wxWindow* parent, bool hasNote, bool hasDrawings)
 
 NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
     : RegionGrid(parent, id, {.separators = true}), frame(frame), kind(kind),
-      editor(new MultiLineInput(this, wxID_ANY)), editorFocusLoss(*editor, [this] { EndEdit(); })
+      editor(new MultiLineInput(this, wxID_ANY)), editorFocusLoss(*editor, [this] { LeaveEditor(); })
 {
     if (kind == Kind::Playlist)
         SetColumns({{"Preview", 209, 365}, {"Note"}});
@@ -69,6 +69,10 @@ NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
     editor->Bind(wxEVT_TEXT, [this](wxCommandEvent&) {
         if (edit)
             StoreNoteText(*this->frame.GetSessionState(), rows[edit->row].target, editor->GetText());
+    });
+    Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
+        ShowCurrentRow();
+        event.Skip();
     });
 }
 
@@ -103,8 +107,10 @@ void NotesGrid::RefreshRows()
         const std::vector<Row> before = std::exchange(rows, ListRows());
         SetRowCount(rows.size());
         if (kind == Kind::Frames && !before.empty() && !rows.empty() &&
-            before[0].target.movie != rows[0].target.movie)
+            before[0].target.movie != rows[0].target.movie) {
             ScrollRowIntoView(0);
+            eyeRow = -1;
+        }
     }
     FollowCurrentFrame();
     RequestRefresh();
@@ -112,18 +118,30 @@ void NotesGrid::RefreshRows()
 
 int NotesGrid::FindCurrentRow() const
 {
-    const auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
-    const NoteTarget current = kind == Kind::Playlist ? NoteTarget{frame.GetSessionState()->currentMovieIndex}
-                                                      : NoteTarget{movie, number};
-    const auto found = std::ranges::find(rows, current, &Row::target);
+    auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
+    if (kind == Kind::Playlist) {
+        number = -1;
+        if (movie == MovieIndex_Invalid) // a sequence whose films are missing
+            movie = frame.GetSessionState()->currentMovieIndex;
+    }
+    const auto found = std::ranges::find(rows, NoteTarget{movie, number}, &Row::target);
     return found == rows.end() ? -1 : static_cast<int>(found - rows.begin());
 }
 
+/// The frames that a film passes are gone before their notes could be read.
 void NotesGrid::FollowCurrentFrame()
 {
-    const int row = FindCurrentRow();
-    if (std::exchange(eyeRow, row) != row)
-        RequestRefresh();
+    const int row = kind == Kind::Frames && frame.GetPlaybackSpeed() != 0 ? -1 : FindCurrentRow();
+    if (std::exchange(eyeRow, row) == row)
+        return;
+    ShowCurrentRow();
+    RequestRefresh();
+}
+
+void NotesGrid::ShowCurrentRow()
+{
+    if (!edit)
+        ScrollRowIntoView(eyeRow);
 }
 
 bool NotesGrid::IsSequence(const Row& row) const
@@ -228,14 +246,21 @@ void NotesGrid::OnEditorKey(wxKeyEvent& event)
     FinishEditByKey();
 }
 
-/// After a click elsewhere the list must not move under the pointer; after a key it returns to the current
-/// row. But a sequence's row takes no notes: the user goes on with the films around the one just noted.
 void NotesGrid::FinishEditByKey()
 {
     EndEdit();
     SetFocus();
-    if (const int row = FindCurrentRow(); HasNote(row))
-        ScrollRowIntoView(row);
+    ShowCurrentRow();
+}
+
+/// The list must not move under the pointer that has just pressed on another row.
+void NotesGrid::LeaveEditor()
+{
+    EndEdit();
+    CallAfter([this] {
+        if (!HasFocus())
+            ShowCurrentRow();
+    });
 }
 
 void NotesGrid::EndEdit()

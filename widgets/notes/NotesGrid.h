@@ -17,7 +17,7 @@ class SessionFrame;
 ///
 /// A note is edited in its cell. Every keystroke is stored in the session at once, so that nothing can lose
 /// it; Escape puts the earlier text back. While the editor is open the rows stay as they are, whatever the
-/// others do.
+/// others do. Otherwise the list follows the picture, so that a note is not typed for another film.
 class NotesGrid : public RegionGrid
 {
 public:
@@ -27,8 +27,9 @@ public:
     NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind);
 
     void RefreshRows();        ///< reads the session again
-    void FollowCurrentFrame(); ///< marks the current frame's row; quick
-    /// The row of the current item or frame; -1 when there is none.
+    void FollowCurrentFrame(); ///< marks the current row, and shows it when it is another one; quick
+    void ShowCurrentRow();     ///< scrolls it into sight, unless somebody is typing
+    /// The row of the item or frame that is looked at, in a sequence or a comparison too; -1 for none.
     int FindCurrentRow() const;
 
     bool HasNote(int row) const; ///< false for a sequence, which has none of its own, and for no row
@@ -54,6 +55,7 @@ private:
     void OnCellsMoved() override;
     void OnEditorKey(wxKeyEvent& event);
     void FinishEditByKey();
+    void LeaveEditor();
     void AskToDelete(const NoteTarget& target);
 
     SessionFrame& frame;

@@ -15,6 +15,7 @@
 #include <wx/button.h>
 #include <wx/clipbrd.h>
 #include <wx/filedlg.h>
+#include <wx/slider.h>
 
 namespace
 {
@@ -91,6 +92,62 @@ TEST_F(NotesWindow, AnEditStaysOnItsFrameWhileOthersMoveOn)
     EXPECT_FALSE(State().GetDisplayStore()->HasContentForMovie(1));
 }
 
+/// One and a half rows fit in: a note that is typed into the first empty one must not be another film's.
+TEST_F(NotesWindow, TheShownFilmIsInSightWheneverNobodyTypes)
+{
+    const auto benShows = [this](MovieIndex movie) {
+        communication.Say("ben", "CHANGE_MOVIE;" + std::to_string(movie.ToNumber()) + ";3");
+        WaitFor([&] { return State().currentMovieIndex == movie && frame->IsMediaOpen(); });
+    };
+    GoTo(1, 5);
+    Open();
+    NotesGrid& grid = Window().GetCurrentNotesGrid();
+    const auto isInSight = [&](int row) { return grid.GetRowsArea().Contains(grid.GetCellRect(row, 1)); };
+    const auto isOnlyOneInSight = [&](int row) { return isInSight(row) && !isInSight(1 - row); };
+    WaitFor([&] { return isOnlyOneInSight(1); });
+    benShows(0);
+    WaitFor([&] { return isOnlyOneInSight(0); });
+
+    const std::vector<std::pair<std::function<void()>, int>> endsAndRowsAfter{
+        {[] { Type(WXK_RETURN); }, 1},
+        {[this] { Click(frame->GetMovieWindow()); }, 1},
+        {[&] { Click(grid, GetMiddle(grid.GetCellRect(0, 0))); }, 0}}; // not under the pointer
+    for (const auto& [end, rowAfter] : endsAndRowsAfter) {
+        benShows(0);
+        ClickCell(grid, 0, 1);
+        TypeInto({0}, "x", Note({0}) + "x");
+        benShows(1);
+        TypeInto({0}, "y", Note({0}) + "y");
+        EXPECT_TRUE(isOnlyOneInSight(0));
+        end();
+        WaitFor([&] { return !grid.IsEditing(); });
+        RunFor(50);
+        WaitFor([&] { return isOnlyOneInSight(rowAfter); });
+    }
+
+    auto& height = dynamic_cast<wxSlider&>(*Window().FindWindow(10342));
+    height.SetFocus();
+    Type(WXK_END);
+    WaitFor([&] { return height.GetValue() == height.GetMax(); }); // higher than the window
+    EXPECT_EQ(grid.GetCellRect(1, 1).y, grid.GetRowsArea().y);
+}
+
+TEST_F(NotesWindow, AFrameWithANoteIsInSightOnceTheFilmRestsThere)
+{
+    for (const int number : {1, 2, 3, 20})
+        StoreNoteText(State(), {0, number}, "n");
+    NotesGrid& grid = OpenFrames();
+    const auto isInSight = [&](int row) { return grid.GetRowsArea().Contains(grid.GetCellRect(row, 1)); };
+    EXPECT_TRUE(isInSight(0));
+    GoTo(0, 20);
+    WaitFor([&] { return isInSight(3); });
+    controller->GetOperations().SetPlayState(1, 0);
+    WaitFor([&] { return frame->GetCurrentFrame() > 4; });
+    EXPECT_TRUE(isInSight(3)) << "the list stays while the film passes";
+    GoTo(0, 2);
+    WaitFor([&] { return isInSight(1); });
+}
+
 TEST_F(NotesWindow, OnlyEscapeTakesBackWhatWasTyped)
 {
     StoreNoteText(State(), {1}, "old");
@@ -100,7 +157,12 @@ TEST_F(NotesWindow, OnlyEscapeTakesBackWhatWasTyped)
     const std::vector<std::pair<std::function<void()>, std::string>> ends{
         {[] { Type(WXK_ESCAPE); }, "old"},
         {[] { Type(WXK_TAB); }, "oldx"},
-        {[&] { Window().SetSize(Window().GetSize() + wxSize(40, 40)); }, "oldxx"},
+        {[&] {
+             const int height = grid.GetSize().y;
+             Window().SetSize(Window().GetSize() + wxSize(40, 40));
+             WaitFor([&] { return grid.GetSize().y > height; });
+         },
+         "oldxx"},
         {[] { Type('K', wxMOD_CONTROL); }, "oldxxx"}};
     for (const auto& [end, kept] : ends) {
         ClickCell(grid, 1, 1);
@@ -302,13 +364,27 @@ TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
 
     ClickCell(films, 0, 1);
     TypeInto({0}, "dark", "dark");
-    const int place = films.GetCellRect(0, 1).y;
     Type(WXK_RETURN);
-    WaitFor([&] { return !films.IsEditing(); });
-    EXPECT_EQ(films.GetCellRect(0, 1).y, place) << "the sequence's own row takes no notes";
+    WaitFor([&] { return films.GetRowsArea().Contains(films.GetCellRect(1, 1)); });
+    Click(FindButton(Window(), "Edit Note"));
+    TypeInto({1}, "late", "late");
     ChooseItem(*Window().FindWindow(10343), "Frames");
     Click(FindButton(Window(), "Add Note"));
     TypeInto({1, 7}, "cut", "cut");
+}
+
+TEST_F(NotesWindow, InAComparisonANoteIsAboutTheSideThatWasPressedLast)
+{
+    LinkItems(State().playList, 0, 1);
+    GoTo(1, 3);
+    GoTo(0, 10);
+    Open();
+    for (const int side : {1, 0}) {
+        State().leftFrameActive = side == 0;
+        frame->OnSessionChange(SessionChange::Frame);
+        Click(FindButton(Window(), "Edit Note"));
+        TypeInto({MovieIndex::FromNumber(side)}, "late", "late");
+    }
 }
 
 TEST_F(NotesWindow, APictureHasWhatOthersHaveDrawnBeforeTheyWentOn)
