@@ -18,6 +18,7 @@
 #include "widgets/boxes/QuorvaneQuestionBox.h"
 #include "widgets/playlist/PlaylistCommands.h"
 #include "widgets/playlist/TransferPlans.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 #include "widgets/transfers/FaspexPackageDetails.h"
 
@@ -262,5 +263,5 @@ void CancelOrClearTransfer(const CommandTarget& target, MovieIndex movie)
     }
     playList.ChangeEntry(movie, &ClearTransfer, EntryChange::Incidental);
     if (item.hash.empty() && item.fullPathFileName.empty() && MayChangePlaylist(target.State()))
-        target.Controller().GetOperations().RemoveMovie(movie);
+        target.frame.GetMediaWork().RemoveMovies({movie}); // asks when there are notes or drawings on it
 }

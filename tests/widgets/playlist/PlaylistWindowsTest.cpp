@@ -484,6 +484,33 @@ TEST_F(Playlist, WhatIsOnItsWayIsNotRemoved)
     EXPECT_FALSE(Item(1).transferStream);
 }
 
+TEST_F(Playlist, AFilmThatNeverArrivedGoesWithItsFailureUnlessItHasNotes)
+{
+    for (const MovieIndex movie : MovieIndexes{1, 2, 3}) {
+        PutOnServer(movie);
+        Item(movie).hash.clear();
+        if (movie != 3)
+            state.GetDisplayStore()->SetMovieMarker(movie, FrameMarker("me", "too dark", "Label"));
+    }
+    Open();
+    const auto clearFailure = [&](MovieIndex movie) {
+        const int row = grid->FindRow(movie.ToNumber());
+        ClickRegion(*grid, row, MovieListGrid::Download);
+        streams.back()->SetStatus(0, DataStreamStatus::Error);
+        TakeLines();
+        ClickRegion(*grid, row, MovieListGrid::CloseTransfer);
+    };
+    for (const auto& [movie, answer] : {std::pair(1, "No"), std::pair(2, "Yes")}) {
+        const AnswerDialog asked("Your notes on this media", answer);
+        clearFailure(MovieIndex::FromNumber(movie));
+        WaitFor([&] { return asked.IsDone() && !Item(1).transferStream; });
+    }
+    EXPECT_THAT(TakeLines(), ElementsAre("REMOVE_MOVIE;2"));
+    WaitForList("Playlist Viewer");
+    clearFailure(3);
+    EXPECT_THAT(TakeLines(), ElementsAre("REMOVE_MOVIE;3"));
+}
+
 TEST_F(Playlist, FailedDownloadsAreTriedAgainOnlyOnRequest)
 {
     PutOnServer(0);
