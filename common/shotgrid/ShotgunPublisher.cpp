@@ -12,7 +12,6 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
-#include <optional>
 #include <utility>
 
 using namespace ShotgunRequests;
@@ -384,7 +383,7 @@ void ShotgunPublisher::Finish(const Job& job)
 }
 
 void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version,
-                   std::function<void(int id)> done)
+                   std::function<void(std::optional<int> id)> done)
 {
     const ShotgunCall create = Create("Version", {{"code", version.code},
                                                   {"project", EntityRef("Project", version.projectId)},
@@ -396,6 +395,6 @@ void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version,
             (UseS3Upload() ? ShotgunSendFileS3 : ShotgunSendFile)(
                 network, {ShotgunUpload::VersionThumbnail, version.thumbnailPath, -1, id},
                 [](const ShotgunUploadResult&) {});
-        done(id);
+        done(id != -1 || reply.WasRefused() ? std::optional(id) : std::nullopt);
     });
 }

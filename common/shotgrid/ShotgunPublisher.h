@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -63,6 +64,7 @@ struct ShotgunNewVersion {
     std::string code, description, pathToMovie;
     std::string thumbnailPath; ///< may be empty
 };
-/// `done` gets the Version's id, or -1. Its thumbnail follows in the background.
+/// `done` gets the Version's id, -1 when the site has refused it, and nothing when no answer came: there may
+/// be one then. Its thumbnail follows in the background.
 void CreateVersion(ShotgunNetwork& network, const ShotgunNewVersion& version,
-                   std::function<void(int id)> done);
+                   std::function<void(std::optional<int> id)> done);

@@ -102,20 +102,25 @@ void ShotgunCreateVersion::OnCreate()
     CreateVersion(network,
                   {projectId, FromWx(nameText->GetValue()), FromWx(descriptionText->GetValue()),
                    shownItem.fullPathFileName, picture},
-                  [this, item = shownItem, projectId](int id) { OnVersionCreated(item, projectId, id); });
+                  [this, item = shownItem, projectId](std::optional<int> id) {
+                      OnVersionCreated(item, projectId, id);
+                  });
 }
 
-void ShotgunCreateVersion::OnVersionCreated(const MovieListEntry& item, int projectId, int versionId)
+void ShotgunCreateVersion::OnVersionCreated(const MovieListEntry& item, int projectId,
+                                            std::optional<int> versionId)
 {
     awaitedMovies.erase(item.movieIndex);
-    const bool isLinked =
-        versionId != -1 && IsInSession(item) && media.LinkMovie(item.movieIndex, projectId, versionId);
+    const int id = versionId.value_or(-1);
+    const bool isLinked = id != -1 && IsInSession(item) && media.LinkMovie(item.movieIndex, projectId, id);
     if (item.movieIndex == shownItem.movieIndex) {
         EnableCreate();
-        if (versionId != -1)
+        if (id != -1)
             Hide();
     }
-    QuorvaneMessageBox(isLinked ? "A new version has been created in ShotGrid."
-                                : "Error creating version in ShotGrid",
-                       "ShotGrid Create Version", IsShown() ? this : nullptr);
+    const char* const message =
+        isLinked    ? "A new version has been created in ShotGrid."
+        : versionId ? "Error creating version in ShotGrid"
+                    : "ShotGrid did not confirm the new version. Look there before you create it again.";
+    QuorvaneMessageBox(message, "ShotGrid Create Version", IsShown() ? this : nullptr);
 }

@@ -5,6 +5,7 @@
 #include "common/shotgrid/ShotgunRecords.h"
 #include "widgets/boxes/QuorvaneDialog.h"
 
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -26,7 +27,8 @@ public:
 private:
     void EnableCreate();
     void OnCreate();
-    void OnVersionCreated(const MovieListEntry& item, int projectId, int versionId);
+    /// Without an id ShotGrid has not answered, and may have created it.
+    void OnVersionCreated(const MovieListEntry& item, int projectId, std::optional<int> versionId);
     bool IsInSession(const MovieListEntry& item) const;
 
     const SessionState& state;

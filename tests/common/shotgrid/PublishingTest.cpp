@@ -374,13 +374,15 @@ TEST_P(ShotgunPublishing, AVersionIsCreatedWithItsThumbnail)
 {
     ShotgunNetwork network(ShotgunPriority::Browser);
     home.Put("small.png", "picture");
-    std::vector<int> ids;
-    for (const int project : {2, 99}) {
+    std::vector<std::optional<int>> ids;
+    for (const int project : {2, 99, 2}) {
         CreateVersion(network, {project, "new", "", "/films/new.mov", home / "small.png"},
-                      [&](int id) { ids.push_back(id); });
+                      [&](std::optional<int> id) { ids.push_back(id); });
         ASSERT_TRUE(Until([&] { return !network.IsBusy(); }));
+        if (project == 99)
+            server.Ask("fault cut '\"create\"'");
     }
-    EXPECT_THAT(ids, ElementsAre(62, -1));
+    EXPECT_THAT(ids, ElementsAre(62, -1, std::nullopt)) << "the last one is there, but its answer was lost";
     EXPECT_THAT(server.Ask("find Version image id=62"), HasSubstr("uploaded"));
     EXPECT_EQ(Count("publish_thumbnail"), GetParam() ? 0 : 1);
 }

@@ -545,8 +545,10 @@ TEST_F(ShotGrid, ANewVersionBelongsToTheItemThatItWasMadeFor)
     windows.AddCurrentMovie();
     wxTopLevelWindow& window = Front("ShotGrid Create Version");
     Find<wxChoice>(window).SetSelection(1);
-    server.Ask("fault status '\"create\"' times=1");
+    server.Ask(R"(fault body '"create"' times=1 value='{"exception":true}')");
     ClickAndConfirm(window, "Create", "Error creating version in ShotGrid");
+    server.Ask("fault hangup '\"create\"' times=1");
+    ClickAndConfirm(window, "Create", "Look there before you create it again.");
 
     server.Ask("fault hold '\"create\"'");
     Click(FindButton(window, "Create"));
