@@ -215,8 +215,8 @@ void QuorvaneClientConnection::HandleIq(const TiXmlElement& iq)
         event && sender == "pubsub." + serviceDomain)
         HandlePubSubEvent(*event);
     const TiXmlElement* query = iq.FirstChildElement("query");
-    if (AnswersKeyQuestion(iq))
-        HandleSessionKeyAnswer(iq);
+    if (const std::string wanted = TakeKeyQuestion(iq); !wanted.empty())
+        HandleSessionKeyAnswer(iq, wanted);
     else if (sender.find('/') != std::string::npos)
         return; // only rooms and services speak about rooms, no participant
     else if (HasNamespace(query, discoInfoNamespace))
@@ -253,23 +253,28 @@ void QuorvaneClientConnection::HandleRoomInfo(const std::string& sender, const T
     Raise(added ? events.OwnRoomAdded : events.OwnRoomChanged, sender, info.topic, info.participants);
 }
 
-/// Anybody could send an answer and name the room that the next session goes to.
-bool QuorvaneClientConnection::AnswersKeyQuestion(const TiXmlElement& iq)
+/// The element that has to tell the key, empty when this answers no question: anybody could send an answer
+/// and name the room that the next session goes to.
+std::string QuorvaneClientConnection::TakeKeyQuestion(const TiXmlElement& iq)
 {
     const std::lock_guard lock(mutex);
-    return IsFromService(GetSender(iq)) && keyQuestions.erase(Attribute(iq, "id")) > 0;
+    if (!IsFromService(GetSender(iq)))
+        return "";
+    const auto question = keyQuestions.extract(Attribute(iq, "id"));
+    return question ? question.mapped() : "";
 }
 
-void QuorvaneClientConnection::HandleSessionKeyAnswer(const TiXmlElement& iq)
+void QuorvaneClientConnection::HandleSessionKeyAnswer(const TiXmlElement& iq, const std::string& wanted)
 {
     StopAwaiting();
     const TiXmlElement* query = iq.FirstChildElement("query");
     const auto find = [query](const char* name) { return query ? query->FirstChildElement(name) : nullptr; };
-    if (const TiXmlElement* host = find("conference_host"); host && Attribute(iq, "type") != "error") {
-        if (const TiXmlElement* newKey = find("available_session_key"))
-            return Raise(events.NewSessionKeyGranted, ElementText(newKey), ElementText(host));
-        if (const TiXmlElement* key = find("session_key"))
-            return Raise(events.SessionHostFound, ElementText(key), ElementText(host));
+    if (Attribute(iq, "type") != "error") {
+        const TiXmlElement *key = find(wanted.c_str()), *host = find("conference_host");
+        if (key && host)
+            return Raise(wanted == "session_key" ? events.SessionHostFound : events.NewSessionKeyGranted,
+                         ElementText(key), ElementText(host));
+        LogLine("The server's answer lacks <" + wanted + "> or <conference_host>");
     }
     const TiXmlElement* question = find("host_for_session_key");
     if (question && ElementText(question).empty()) {

@@ -370,12 +370,12 @@ std::string QuorvaneClientConnection::UserIdForGroupChatId(const std::string& ro
 
 void QuorvaneClientConnection::RequestHostForSessionKey(const std::string& key)
 {
-    AskAboutSessionKeys(WriteElement("host_for_session_key", {{"key", key}}));
+    AskAboutSessionKeys(WriteElement("host_for_session_key", {{"key", key}}), "session_key");
 }
 
 void QuorvaneClientConnection::RequestNewSessionKey()
 {
-    AskAboutSessionKeys(WriteElement("request_new_session_key", {}));
+    AskAboutSessionKeys(WriteElement("request_new_session_key", {}), "available_session_key");
 }
 
 void QuorvaneClientConnection::AwaitAnswer()
@@ -396,13 +396,13 @@ void QuorvaneClientConnection::StopAwaiting()
     answerDue = Clock::time_point::max();
 }
 
-void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question)
+void QuorvaneClientConnection::AskAboutSessionKeys(const std::string& question, const char* wanted)
 {
     const std::string id = NextId();
     std::string domain;
     {
         const std::lock_guard lock(mutex);
-        keyQuestions.insert(id);
+        keyQuestions[id] = wanted;
         domain = serviceDomain;
     }
     AwaitAnswer();

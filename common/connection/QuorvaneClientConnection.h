@@ -8,7 +8,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <string>
 
 class ConnectionData;
@@ -96,7 +95,7 @@ private:
     std::string PostPending();
     void Send(const std::string& stanza);
     std::string NextId();
-    void AskAboutSessionKeys(const std::string& question);
+    void AskAboutSessionKeys(const std::string& question, const char* wanted);
     void QueryRoomInfo(const std::string& address);
     void Ping();
     void AwaitAnswer();
@@ -115,8 +114,8 @@ private:
     void HandlePresenceError(const TiXmlElement& presence, const std::string& sender);
     void HandleMessage(const TiXmlElement& message);
     void HandleIq(const TiXmlElement& iq);
-    bool AnswersKeyQuestion(const TiXmlElement& iq);
-    void HandleSessionKeyAnswer(const TiXmlElement& iq);
+    std::string TakeKeyQuestion(const TiXmlElement& iq);
+    void HandleSessionKeyAnswer(const TiXmlElement& iq, const std::string& wanted);
     void HandleRoomInfo(const std::string& sender, const TiXmlElement& query);
     void HandleRoomListMessage(const TiXmlElement& message);
     void HandlePubSubEvent(const TiXmlElement& event);
@@ -144,7 +143,9 @@ private:
     std::shared_ptr<ConnectionData> connection;                ///< of the run
     std::map<std::string, std::string> groupChatIdToUserIdMap; ///< room to own JID
     std::map<std::string, RoomInfo> ownRooms;
-    std::set<std::string> keyQuestions; ///< ids of the questions about session keys that have no answer yet
+    /// Ids of the questions about session keys that have no answer yet, each with the element that has to
+    /// tell the key.
+    std::map<std::string, std::string> keyQuestions;
     /// By then the service must have answered the last question about keys, or let the client into the room.
     std::chrono::steady_clock::time_point answerDue = std::chrono::steady_clock::time_point::max();
     PendingMessage pending;

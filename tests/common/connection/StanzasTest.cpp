@@ -174,6 +174,8 @@ TEST(Stanzas, SessionKeysAreAskedForAndAnswered)
          "room@rooms/somebody"},
         {false, "result", "<session_key>k</session_key><conference_host>h</conference_host>",
          "SessionHostFound k h"},
+        {true, "result", "<session_key>k</session_key><conference_host>h</conference_host>",
+         "RequestRefused  "},
         {false, "error", "<host_for_session_key key='k'/>", "SessionKeyNotFound k"},
         {true, "error 402", request, "NewSessionKeyError402"},
         {true, "error 403", request, "NewSessionKeyError403"},
