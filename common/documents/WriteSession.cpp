@@ -278,8 +278,13 @@ void WriteMediaAttributes(XmlWriter& xml, const MovieListEntry& movie)
     const float rate = wasMissing ? movie.remoteInfo.framesPerSecond : movie.framesPerSecond;
     if (rate != 0)
         xml.Attribute("framesPerSecond", rate);
-    if ((wasMissing || movie.mediaKind == MediaKind_ImageSequence) && movie.totalFrames != 0)
+    if ((wasMissing || movie.mediaKind == MediaKind_ImageSequence) && movie.totalFrames != 0) {
         xml.Attribute("totalFrames", movie.totalFrames);
+        if (movie.fileSize > 0)
+            xml.Attribute("fileSize", std::string_view(std::to_string(movie.fileSize)));
+    }
+    if (const int width = movie.HasSharedMedia() ? movie.width : movie.remoteInfo.width; width > 0)
+        xml.Attribute("width", width);
     if (movie.enableFlip)
         xml.Attribute("enableFlip", 1);
     if (movie.enableFlop)

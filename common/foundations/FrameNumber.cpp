@@ -136,3 +136,15 @@ bool SequenceFiles::Has(int frame) const
 {
     return first && IsReadable(GetPath(frame));
 }
+
+int64_t SequenceFiles::GetSize(int frameCount) const
+{
+    int64_t size = 0;
+    for (int frame = 0; frame < frameCount; ++frame) {
+        const int64_t added = GetFileSize(GetPath(frame));
+        if (added == 0)
+            return 0;
+        size += added;
+    }
+    return size;
+}

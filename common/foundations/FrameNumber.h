@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <optional>
 #include <string>
 
@@ -30,6 +31,7 @@ public:
     explicit operator bool() const { return first.has_value(); } ///< false: its name has no such number
     std::string GetPath(int frame) const;                        ///< also of a file that is missing
     bool Has(int frame) const;
+    int64_t GetSize(int frameCount) const; ///< of the first ones together; 0 when one of them is missing
 
 private:
     std::string folder;

@@ -41,8 +41,9 @@ void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
     item.SetRenderedContent(probed.copy);
     item.inFrame = probed.inFrame;
     item.outFrame = probed.outFrame;
-    if (RemoteMovieInfo& announced = item.remoteInfo; announced.totalFrames > 0) {
-        announced.width = probed.width;
+    RemoteMovieInfo& announced = item.remoteInfo;
+    announced.width = probed.width;
+    if (announced.totalFrames > 0) {
         announced.height = probed.height;
         announced.totalFrames = probed.totalFrames;
         announced.durationScale = probed.durationScale;

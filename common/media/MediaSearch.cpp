@@ -53,24 +53,17 @@ bool MediaSearch::IsFileOf(MovieListEntry item, const std::string& path) const
     MovieListEntry file;
     file.SetFullPath(path);
     ReadCompression(file, item);
-    const std::string& known = GetKnownPlace(item);
-    const bool isThere = path == known || std::ranges::count(FindPlacesHere(known), path) > 0;
-    if (isThere)
-        item.missingFilePath = path; // the disk may have another name here
-    return IsSameMedia(item, file) && (isThere || !IsFileOfAnother(item, file));
+    if (std::ranges::count(FindPlacesHere(GetKnownPlace(item)), path) > 0)
+        item.missingFilePath = path; // where the others have it, under another name of the disk
+    const Likeness likeness = CompareMedia(item, file);
+    return likeness == Likeness::Same || (likeness == Likeness::Named && !IsFileOfAnother(item, file));
 }
 
-/// Versions of a shot often have the same name and the same first frame, and the uncompressed boards of
-/// several scenes the same name, size and borders. Unless the others have told the hash of a whole board,
-/// only the place of the files tells them apart.
+/// Versions of a shot often have the same name, and so have the boards of several scenes. Then only their
+/// places tell to which item of the session the file belongs, or to which film that was here before.
 bool MediaSearch::IsFileOfAnother(const MovieListEntry& item, MovieListEntry& file) const
 {
     const std::string path = file.fullPathFileName;
-    if (!HasPictureExtension(path) && !IsFingerprintVague(item) && !IsFingerprintVague(file))
-        return false;
-    if (!item.fullHash.empty() && !BeginsImageSequence(path, CountKnownFrames(item)) &&
-        GetWholeFileHash(path) == item.fullHash)
-        return false;
     auto others = state.playList.CollectEntriesWithHash(item.hash);
     return filmsHere.IsOfAnother(path, item) || std::ranges::any_of(others, [&](auto& each) {
                auto& [movie, other] = each;
@@ -374,9 +367,11 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
         FileThere found{content, item};
         MovieListEntry& file = *found.item;
         file.copy = {content, item.copy.acceptedFor};
-        if (isNew) // an image sequence may have more frames, most of them still to come
+        if (isNew) { // an image sequence may have more frames, most of them still to come
             file.remoteInfo.totalFrames =
                 item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
+            file.remoteInfo.fileSize = 0;
+        }
         if (!ProbeFile(file, path, probe) || (isNew && file.isCutOff)) // nobody knows yet what it will be
             found.item.reset();
         return found;

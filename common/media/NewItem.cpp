@@ -31,6 +31,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.linkedHash = options.linkedHash;
     item.remoteInfo.fullPathFileName = options.announcedPath;
     item.remoteInfo.framesPerSecond = options.framesPerSecond;
+    item.remoteInfo.width = options.width;
     item.userData = options.userData.value_or("");
     item.adoptFileHash = options.keepWhenMissing;
     item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;
@@ -38,6 +39,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.lastDisplayedFrame = options.currentFrame;
     item.fileMovieIndex = options.savedMovieIndex;
     item.totalFrames = options.totalFrames;
+    item.fileSize = options.fileSize;
     item.inFrame = options.inFrame;
     item.outFrame = options.outFrame;
     item.playOnlyRange = options.playOnlyRange;

@@ -123,28 +123,53 @@ bool IsStill(const MovieListEntry& item)
     return item.durationScale == 1 || item.remoteInfo.durationScale == 1;
 }
 
-/// Whether the file is that of an item which is missing here and has its fingerprint. Where the others have
-/// the item, or it was here, its film may only have been painted over or rendered on since. A sequence has
-/// the fingerprint and the hash of its first frame alone, which may be black in each shot: so its length
-/// counts, too. In doubt the file is another one. Whoever misses a film is told, and locates it by hand, but
-/// nobody would notice that somebody sees another shot than everybody else.
-bool IsFileOf(const MovieListEntry& item, const MovieListEntry& file)
+/// All frames of a sequence together take as much room as those of no other one. When each takes the same, as
+/// uncompressed ones do, this only tells how many there are. Nothing when nobody has told the size.
+std::optional<bool> HaveToldSize(const MovieListEntry& item, const SequenceFiles& files)
+{
+    const RemoteMovieInfo& told = item.remoteInfo;
+    const bool wasHere = told.fileSize == 0 && item.HasSharedMedia();
+    const int count = wasHere ? item.totalFrames : told.totalFrames;
+    const int64_t size = wasHere ? item.fileSize : told.fileSize;
+    if (size == 0 || count < 2)
+        return {};
+    const bool isSame = files.GetSize(count) == size, isCompressed = size != count * files.GetSize(1);
+    return !isSame || isCompressed ? std::optional(isSame) : std::nullopt;
+}
+
+Likeness ToLikeness(bool isSame)
+{
+    return isSame ? Likeness::Same : Likeness::Other;
+}
+
+Likeness CompareNames(const MovieListEntry& one, const MovieListEntry& other)
+{
+    return HaveOtherNames(one, other) || HaveOtherSequenceNames(one, other) ? Likeness::Other
+                                                                            : Likeness::Named;
+}
+
+/// Whether the file is that of an item which is missing here and has its fingerprint. The strongest evidence
+/// comes first. Where the others have the item, or it was here, its film may only have been painted over or
+/// rendered on since. A sequence has the fingerprint and the hash of its first frame alone, which may be
+/// black in each shot. In doubt the file is another one: whoever misses a film is told, and locates it by
+/// hand, but nobody would notice that somebody sees another shot than everybody else.
+Likeness CompareFile(const MovieListEntry& item, const MovieListEntry& file)
 {
     const std::string& path = file.fullPathFileName;
     if (path == item.remoteInfo.fullPathFileName)
-        return true;
+        return Likeness::Same;
     const int frames = CountKnownFrames(item);
     const SequenceFiles files = FindFiles(path, frames);
     const bool isSequence = HasPictureExtension(path) && !IsStill(item) && (frames > 1 || files.Has(1));
     const bool isWhole = item.fullHash.empty() || GetWholeFileHash(path) == item.fullHash;
     if (!isWhole || (!isSequence && !item.fullHash.empty()))
-        return isWhole;
+        return ToLikeness(isWhole);
     const bool isVague = isSequence || IsFingerprintVague(item) || IsFingerprintVague(file);
     if (!isVague || path == item.missingFilePath)
-        return true;
-    if (HaveOtherNames(item, file) || HaveOtherSequenceNames(item, file) || CountSharedNames(item, path) < 0)
-        return false;
-    return !isSequence || frames < 2 || (files.Has(frames - 1) && !files.Has(frames));
+        return Likeness::Same;
+    if (const std::optional<bool> isSame = isSequence ? HaveToldSize(item, files) : std::nullopt)
+        return ToLikeness(*isSame);
+    return CountSharedNames(item, path) < 0 ? Likeness::Other : CompareNames(item, file);
 }
 
 } // namespace
@@ -184,13 +209,13 @@ int CountSequenceFrames(const std::string& path, int known)
     return ReadUnlessSilent({path}, count).value_or(known);
 }
 
-bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
+Likeness CompareMedia(MovieListEntry& one, MovieListEntry& other)
 {
     const std::string &path = one.fullPathFileName, &otherPath = other.fullPathFileName;
     if (AreTwoOfOneSessionFile(one, other))
-        return false;
+        return Likeness::Other;
     if (!path.empty() && path == otherPath)
-        return true;
+        return Likeness::Same;
     const bool areHere = !path.empty() && !otherPath.empty(); // else a large film would be read for nothing
     const std::string hash = areHere ? one.GetFullHash() : "";
     const std::string otherHash = areHere ? other.GetFullHash() : "";
@@ -202,12 +227,17 @@ bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
             const MovieListEntry &file = isOneHere ? one : other, &missing = isOneHere ? other : one;
             const bool isFile = missing.fullPathFileName.empty() && !file.fullPathFileName.empty() &&
                                 ComputeFileFingerprint(file.fullPathFileName) == missing.hash;
-            return isFile ? IsFileOf(missing, file)
-                          : !HaveOtherNames(one, other) && !HaveOtherSequenceNames(one, other);
+            return isFile ? CompareFile(missing, file) : CompareNames(one, other);
         }
         const int known = std::max(CountKnownFrames(one), CountKnownFrames(other));
-        return hash == otherHash && HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName, known);
+        return ToLikeness(hash == otherHash &&
+                          HaveSameLaterFrames(one.fullPathFileName, other.fullPathFileName, known));
     };
     return ReadUnlessSilent(paths, compare, Worker::IsCallerStopped)
-        .value_or(!hash.empty() && hash == otherHash);
+        .value_or(ToLikeness(!hash.empty() && hash == otherHash));
+}
+
+bool IsSameMedia(MovieListEntry& one, MovieListEntry& other)
+{
+    return CompareMedia(one, other) != Likeness::Other;
 }

@@ -4,13 +4,20 @@
 
 struct MovieListEntry;
 
+enum class Likeness {
+    Other,
+    Named, ///< only the names speak for it
+    Same
+};
+
 /// Whether two items with one fingerprint are the same media. An image sequence has that of its first frame,
 /// and a fade in from black begins like many others, or a new version like the one before: so the frames
 /// behind it are compared too. Where one of the two has no file here, what the others have told of it counts:
-/// its place, its names and its length.
+/// its place, its size and its names.
 ///
 /// Any thread. Reads whole files, unless their hashes are known.
-bool IsSameMedia(MovieListEntry& one, MovieListEntry& other);
+Likeness CompareMedia(MovieListEntry& one, MovieListEntry& other);
+bool IsSameMedia(MovieListEntry& one, MovieListEntry& other); ///< the names may suffice
 
 /// Films that begin alike, such as with a black frame, have the same fingerprint when all frames take the
 /// same room. So have the versions of a reel in several languages when its sound does.

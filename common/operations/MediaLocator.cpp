@@ -106,7 +106,7 @@ bool MediaLocator::LocateAllMovies(bool mayAsk)
 void MediaLocator::RecallPlaces(const std::vector<MovieIndex>& movies)
 {
     const auto recall = [this](MovieListEntry& item) {
-        if (item.GetLastPath().empty())
+        if (item.fullPathFileName.empty())
             search.filmsHere.Recall(item);
     };
     for (const MovieIndex movie : movies)
@@ -191,10 +191,13 @@ std::optional<MovieListEntry> MediaLocator::AskAboutContent(const MovieListEntry
     const std::string& path = chosen.fullPathFileName;
     // The former one may have been downloaded again since, which makes its file the newer one.
     const bool isOlder = item.age.written != 0 && chosen.copy.age.IsBefore(item.age);
-    const bool isProxy = chosen.width < item.remoteInfo.width; // which nobody else wants
-    const bool mayBeNew = IsNamedFor(item.fileName, GetFileNameFromPath(path)) && !isOlder && !isProxy &&
-                          !item.HadContent(chosen.copy) && !chosen.isCutOff &&
-                          MayChangePlaylist(*controller.GetState());
+    const bool isNewer = !isOlder && !item.HadContent(chosen.copy);
+    // Nobody else wants a proxy. If one has become everybody's film all the same, the whole one may follow
+    // it.
+    const int width = item.remoteInfo.width;
+    const bool isWanted = chosen.width == width || width == 0 ? isNewer : chosen.width > width;
+    const bool mayBeNew = isWanted && IsNamedFor(item.fileName, GetFileNameFromPath(path)) &&
+                          !chosen.isCutOff && MayChangePlaylist(*controller.GetState());
     const DifferentContent answer =
         controller.GetView().Prompts().ConfirmDifferentContent(item, false, mayBeNew);
     if (answer == DifferentContent::Refused)
@@ -337,7 +340,7 @@ bool MediaLocator::IsNamedLikeMissing(const std::string& path) const
 static bool LacksFigures(const MovieListEntry& item)
 {
     const RemoteMovieInfo& told = item.remoteInfo;
-    return told.width == 0 && !item.HasDifferingMedia() &&
+    return told.height == 0 && !item.HasDifferingMedia() &&
            (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
 }
 

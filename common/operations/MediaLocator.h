@@ -50,7 +50,7 @@ public:
     bool AskUserForFile(MovieIndex movie);
     /// One after another, until one stays missing. What has no file to look for is left out.
     bool LocateAllMovies(bool mayAsk);
-    /// Items without a file and a place get the one where this user had that film (GUI thread).
+    /// Items without a file get the place where this user had that film (GUI thread).
     void RecallPlaces(const std::vector<MovieIndex>& movies);
     /// Before a search: files may have gone with their disk, or been moved, and nobody has opened them since.
     void NoticeLostFiles(const std::function<bool()>& isStopped);

@@ -142,8 +142,10 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
     const auto lengthen = [&](MovieListEntry& item) {
         isLonger = item.mediaKind == MediaKind_ImageSequence && frameCount > item.totalFrames &&
                    frameCount <= mostFrames;
-        if (isLonger)
-            item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
+        if (!isLonger)
+            return;
+        item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
+        item.fileSize = item.remoteInfo.fileSize = 0; // that was without the new ones
     };
     controller.GetState()->playList.ChangeEntry(movie, lengthen, EntryChange::Look);
     if (!isLonger)

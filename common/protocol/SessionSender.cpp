@@ -337,7 +337,7 @@ void SessionSender::SendMoviePlace(const std::string& room, const MovieListEntry
 void SessionSender::SendMovieInfoV21(const std::string& room, MovieIndex movie, const MovieListEntry& entry)
 {
     // Whoever has never had its file knows what the others have told of it.
-    if (entry.width == 0 && entry.remoteInfo.width > 0)
+    if (entry.height == 0 && entry.remoteInfo.height > 0)
         return SendMoviePlace(room, entry, entry.remoteInfo.fullPathFileName);
     // The layers of a still picture are no frames: with more than one it would count as a series of files.
     const bool isStill = entry.mediaKind == MediaKind_Exr || entry.mediaKind == MediaKind_EncryptedExr;

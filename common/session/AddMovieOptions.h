@@ -7,6 +7,7 @@
 #include "common/session/TrackerIds.h"
 #include "common/session/ZoomState.h"
 
+#include <cstdint>
 #include <memory>
 #include <optional>
 #include <string>
@@ -44,6 +45,8 @@ struct AddMovieOptions {
     int currentFrame = 0;     ///< becomes lastDisplayedFrame
     int savedMovieIndex = -1; ///< becomes fileMovieIndex
     int totalFrames = 0;
+    int64_t fileSize = 0;      ///< of an image sequence
+    int width = 0;             ///< of everybody's pictures; for the item's remoteInfo
     float framesPerSecond = 0; ///< of an image sequence; 0: the user's own
     int inFrame = -1, outFrame = -1;
     bool playOnlyRange = true;

@@ -9,7 +9,8 @@
 /// copy has told the item's number, and no size.
 struct RemoteMovieInfo {
     MovieIndex movieIndex; ///< none as long as nothing was told
-    int width = 0, height = 0;
+    int width = 0;         ///< session files tell it, too
+    int height = 0;
     int totalFrames = 0;
     int durationScale = 0;
     int duration = 0; ///< in units of durationScale a second

@@ -88,6 +88,7 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     entry.frameDuration = 1;
     entry.framesPerSecond = GetFrameRate();
     entry.totalFrames = entry.probedFrameCount = count;
+    entry.fileSize = announced.fileSize > 0 ? announced.fileSize : files.GetSize(count);
     entry.frameTimes = MakeFrameTimes(count, sequence.rate);
     if (entry.inFrame == -1 && entry.outFrame == -1) {
         entry.inFrame = 0;

@@ -181,17 +181,19 @@ TEST(SessionFile, IsReadBackTheSame)
         std::setlocale(LC_ALL, "C");
 }
 
-TEST(SessionFile, TellsTheRateOfAnImageSequenceWhichHasNoneOfItsOwn)
+TEST(SessionFile, TellsOfAnImageSequenceWhatItsFirstFrameDoesNot)
 {
     SessionSnapshot session;
     session.movies = {Movie(0, "/game.0001.exr"), Movie(1, "/film.mov")};
     for (MovieListEntry& movie : session.movies) {
         movie.framesPerSecond = 60;
         movie.totalFrames = 300;
+        movie.fileSize = 5'000'000'000;
     }
     session.movies[0].mediaKind = MediaKind_ImageSequence;
     const SessionFileContent content = Read(WriteSessionXml(session));
     EXPECT_EQ(content.items.at(0).options.framesPerSecond, 60);
+    EXPECT_EQ(content.items.at(0).options.fileSize, 5'000'000'000);
     EXPECT_EQ(content.items.at(1).options.framesPerSecond, 0);
 }
 

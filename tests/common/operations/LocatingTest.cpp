@@ -496,6 +496,26 @@ TEST_F(Locating, WhoeverEntersASessionAgainHasTheFilesThatTheyHadChosen)
         EXPECT_EQ(Locate(movie, {}), paths[movie.ToNumber()]);
 }
 
+/// The program may be killed before the session is saved or left.
+TEST_F(Locating, WhatIsLocatedOrUnlocatedIsSoInTheNextSession)
+{
+    const std::string path = home.Put("proxies/small.mov", other);
+    for (const bool isUnlocated : {false, true}) {
+        ASSERT_TRUE(locator.GiveFile(0, path));
+        if (isUnlocated)
+            operations.UnlocateMovie(0);
+        locator.GetSearch().filmsHere.Flush();
+        FilmsHere next;
+        next.Refresh();
+        MovieListEntry item = Item(0);
+        item.fullPathFileName.clear();
+        item.searchForFile = true;
+        EXPECT_EQ(next.Recall(item), !isUnlocated);
+        EXPECT_EQ(item.searchForFile, !isUnlocated);
+        Item(0).fullPathFileName.clear();
+    }
+}
+
 TEST_F(Locating, KnowsWhatAnAddedFileMeans)
 {
     home.Put("x", clip);
@@ -813,19 +833,6 @@ TEST_F(Locating, VersionsWithTheSameFirstFrameAreNotTakenForEachOther)
     Item(0).fullPathFileName.clear(); // it has not been opened here yet
     EXPECT_EQ(Add(next).kind, Match::New);
     EXPECT_EQ(Item(0).fullPathFileName, first);
-}
-
-TEST_F(Locating, ShotsWithTheSameFirstFrameAreToldApartByTheirLengths)
-{
-    const std::string path = home.Put("hall/beauty/beauty.0001.png", "64 36 2");
-    home.Put("hall/beauty/beauty.0002.png", "red");
-    SetContent(0, "64 36 2");
-    Item(0).fileName = "beauty.0001.png";
-    Item(0).remoteInfo.fullPathFileName = "/Volumes/films/kitchen/beauty/beauty.0001.png";
-    for (const int frames : {3, 2}) {
-        Item(0).remoteInfo.totalFrames = frames;
-        EXPECT_EQ(Locate(0, {home / "hall/beauty"}), frames == 2 ? path : "");
-    }
 }
 
 /// A Mac has told their names, and the folders are all that tells them apart.

@@ -542,6 +542,20 @@ TEST_F(RenderedAgain, BecomesEverybodysWhenTheUserShowsItUnderAnotherPathAndSays
     EXPECT_NE(Item(0).hash, former);
 }
 
+/// Somebody with a slow line has made theirs everybody's, off line and with an older program.
+TEST_F(RenderedAgain, ASmallerCopyThatIsEverybodysGivesWayToTheWholeFilm)
+{
+    const std::string whole = Item(0).hash;
+    Item(0).SetRenderedContent({"small", "", {.placed = 9e9, .written = 9e9}});
+    Item(0).remoteInfo.width = 32;
+    Item(0).fullPathFileName.clear();
+    view.chosenFile = path;
+    view.differentContent = DifferentContent::NewForEverybody;
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_EQ(Item(0).hash, whole);
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + whole)));
+}
+
 TEST_F(RenderedAgain, ReachesTheRoomOfASessionThatWasPreparedAlone)
 {
     Render(after);

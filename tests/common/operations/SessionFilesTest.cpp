@@ -59,8 +59,11 @@ protected:
         home.Put("note.png", "a picture");
         SessionSnapshot full = FullSession(home / "films");
         for (MovieListEntry& movie : full.movies) {
-            if (!movie.IsRefFile()) // else it would count as rendered again
-                movie.SetContent(ReadMediaContent(movie.fullPathFileName));
+            if (movie.IsRefFile())
+                continue;
+            movie.SetContent(
+                ReadMediaContent(movie.fullPathFileName)); // else it would count as rendered again
+            movie.remoteInfo.width = movie.fileName == "still.png" ? 64 : 640;
             if (!movie.linkedHash.empty())
                 movie.linkedHash = ComputeFileFingerprint(home / "films/still.png");
         }

@@ -1,0 +1,39 @@
+#include "common/media/SameMedia.h"
+
+#include "common/foundations/Files.h"
+#include "common/session/MovieListEntry.h"
+#include "tests/support/TestHome.h"
+
+#include <gtest/gtest.h>
+
+/// Somebody has told of a sequence that is missing here. Its first frame is that of another shot, too.
+TEST(SameMedia, OfASequenceIsToldByTheSizeOfAllFramesWhereverTheyLie)
+{
+    const TestHome home;
+    const std::string first = "black", path = home.Put("hall/beauty.0001.png", first);
+    MovieListEntry item, file;
+    item.SetContent(ReadMediaContent(path));
+    item.remoteInfo.totalFrames = 2;
+    file.SetFullPath(path);
+    const std::string hall = "/films/hall/beauty.0001.png", next = "/films/hall_v2/sh020.0001.png";
+    struct Case {
+        std::string second, there;
+        int64_t size;
+        Likeness likeness;
+    };
+    for (const auto& [second, there, size, likeness] : {
+             Case{"red", hall, 8, Likeness::Same},
+             {"red", next, 8, Likeness::Same},
+             {"red", hall, 9, Likeness::Other},
+             {"white", hall, 10, Likeness::Named}, // so are those of any shot when they are uncompressed
+             {"white", next, 10, Likeness::Other},
+             {"white", hall, 15, Likeness::Other},
+             {"white", hall, 0, Likeness::Named}, // whoever has told of it has an older program
+         }) {
+        home.Put("hall/beauty.0002.png", second);
+        item.remoteInfo.fullPathFileName = there;
+        item.fileName = GetFileNameFromPath(there);
+        item.remoteInfo.fileSize = size;
+        EXPECT_EQ(CompareMedia(item, file), likeness) << second << ' ' << there << ' ' << size;
+    }
+}
