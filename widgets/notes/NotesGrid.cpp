@@ -70,10 +70,6 @@ NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
         if (edit)
             StoreNoteText(*this->frame.GetSessionState(), rows[edit->row].target, editor->GetText());
     });
-    Bind(wxEVT_SIZE, [this](wxSizeEvent& event) {
-        ShowCurrentRow();
-        event.Skip();
-    });
 }
 
 // -- Rows
@@ -109,7 +105,7 @@ void NotesGrid::RefreshRows()
         if (kind == Kind::Frames && !before.empty() && !rows.empty() &&
             before[0].target.movie != rows[0].target.movie) {
             ScrollRowIntoView(0);
-            eyeRow = -1;
+            followedRow = -1;
         }
     }
     FollowCurrentFrame();
@@ -128,14 +124,18 @@ int NotesGrid::FindCurrentRow() const
     return found == rows.end() ? -1 : static_cast<int>(found - rows.begin());
 }
 
-/// The frames that a film passes are gone before their notes could be read.
+/// The frames that a film passes, and the films that a sequence passes, are gone before their notes could be
+/// read. Meanwhile the list stays where the user has scrolled it.
 void NotesGrid::FollowCurrentFrame()
 {
-    const int row = kind == Kind::Frames && frame.GetPlaybackSpeed() != 0 ? -1 : FindCurrentRow();
-    if (std::exchange(eyeRow, row) == row)
-        return;
-    ShowCurrentRow();
-    RequestRefresh();
+    const int row = FindCurrentRow();
+    if (std::exchange(eyeRow, row) != row)
+        RequestRefresh();
+    const bool isPassing =
+        frame.GetPlaybackSpeed() != 0 &&
+        (kind == Kind::Frames || frame.GetSessionController()->GetMedia().IsCurrentMovieRefFile());
+    if (!isPassing && std::exchange(followedRow, row) != row)
+        ShowCurrentRow();
 }
 
 void NotesGrid::ShowCurrentRow()

@@ -27,7 +27,7 @@ public:
     NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind);
 
     void RefreshRows();        ///< reads the session again
-    void FollowCurrentFrame(); ///< marks the current row, and shows it when it is another one; quick
+    void FollowCurrentFrame(); ///< marks the current row, and shows it once the picture rests; quick
     void ShowCurrentRow();     ///< scrolls it into sight, unless somebody is typing
     /// The row of the item or frame that is looked at, in a sequence or a comparison too; -1 for none.
     int FindCurrentRow() const;
@@ -62,6 +62,7 @@ private:
     const Kind kind;
     std::vector<Row> rows;
     int eyeRow = -1;
+    int followedRow = -1; ///< where the eye was when the list last followed it
 
     struct Edit {
         int row;

@@ -373,6 +373,33 @@ TEST_F(NotesWindow, ANoteInASequenceBelongsToItsMember)
     TypeInto({1, 7}, "cut", "cut");
 }
 
+TEST_F(NotesWindow, TheListStaysWhereItIsReadWhileASequencePlaysAndTheWindowGrows)
+{
+    OrderedMovieList& playList = State().playList;
+    playList.UpdateAllSequenceCrcs();
+    playList.AddRemoteMovies(
+        {{-1, "cut.ref" + playList.GetEntry(0).sequenceCrc + "," + playList.GetEntry(1).sequenceCrc + ".ref",
+          "", 2}});
+    playList.SetPlayList({0, 1, 2});
+    const int cut = playList.GetEntry(0).totalFrames;
+    GoTo(2, cut - 3);
+    Open();
+    NotesGrid& grid = Window().GetCurrentNotesGrid();
+    const auto isInSight = [&](int row) { return grid.GetRowsArea().Contains(grid.GetCellRect(row, 1)); };
+    WaitFor([&] { return isInSight(0); });
+    controller->GetOperations().SetPlayState(1, cut - 3);
+    WaitFor([&] { return frame->GetCurrentFrame() > cut + 2; });
+    EXPECT_TRUE(isInSight(0));
+    GoTo(2, cut + 5);
+    WaitFor([&] { return isInSight(1) && !isInSight(0); });
+
+    grid.ScrollRowIntoView(0);
+    const int height = grid.GetSize().y;
+    Window().SetSize(Window().GetSize() + wxSize(0, 20));
+    WaitFor([&] { return grid.GetSize().y > height; });
+    EXPECT_TRUE(isInSight(0));
+}
+
 TEST_F(NotesWindow, InAComparisonANoteIsAboutTheSideThatWasPressedLast)
 {
     LinkItems(State().playList, 0, 1);
