@@ -131,6 +131,15 @@ std::vector<std::string> MediaSearch::FindPlacesHere(const std::string& there) c
     return places;
 }
 
+bool MediaSearch::LiesWhereTold(const MovieListEntry& item) const
+{
+    const std::string& there = item.remoteInfo.fullPathFileName;
+    std::vector<std::string> places = FindPlacesHere(there);
+    places.push_back(there);
+    const auto isItem = [&](const std::string& path) { return ReadFingerprint(path) == item.hash; };
+    return !item.hash.empty() && std::ranges::any_of(places, isItem);
+}
+
 /// With those where the item is known to be or to have been.
 static std::set<std::string> AddFoldersOf(const MovieListEntry& item, std::set<std::string> folders)
 {

@@ -32,6 +32,9 @@ public:
     std::optional<MovieListEntry> FindOwn(const MovieListEntry& item, const std::set<std::string>& folders);
     /// The item with what lies at its last place. Nothing when it cannot be played, or is new and not whole.
     std::optional<MovieListEntry> FindAtItsPlace(const MovieListEntry& item) const;
+    /// What the others have told of lies there, as far as its fingerprint tells. The disk may have another
+    /// name here.
+    bool LiesWhereTold(const MovieListEntry& item) const;
     std::set<std::string> GetUsualFolders() const; ///< where media was found or chosen before
     std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders);
 

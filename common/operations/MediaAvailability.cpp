@@ -18,7 +18,8 @@ Availability GetAvailability(const SessionState& state, MovieIndex movie)
     const LockedEntry item = state.playList.GetLockedEntry(movie);
     if (!CHECK_THAT(item))
         return {};
-    return {item->usersWhoHaveLocatedThis, !item->fullPathFileName.empty()};
+    const std::set<std::string>& located = item->usersWhoHaveLocatedThis;
+    return {located, !item->fullPathFileName.empty() || located.contains(state.ownUserId.Copy())};
 }
 
 } // namespace
@@ -48,12 +49,12 @@ std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& 
     return missing;
 }
 
-void TellWhetherHere(SessionController& controller, MovieIndex movie)
+static void TellWhetherHere(SessionController& controller, MovieIndex movie, bool isSeen)
 {
     SessionState& state = *controller.GetState();
     bool isHere = false, isToldHere = false;
     const auto note = [&, own = state.ownUserId.Copy()](MovieListEntry& item) {
-        isHere = !item.LacksMedia();
+        isHere = isSeen || !item.LacksMedia();
         isToldHere = item.usersWhoHaveLocatedThis.contains(own);
         if (isHere)
             item.usersWhoHaveLocatedThis.insert(own);
@@ -65,6 +66,16 @@ void TellWhetherHere(SessionController& controller, MovieIndex movie)
         controller.GetSender().SendMovieLocated(controller.GetSessionAddress(), movie);
     else if (!isHere && isToldHere)
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
+}
+
+void TellWhetherHere(SessionController& controller, MovieIndex movie)
+{
+    TellWhetherHere(controller, movie, false);
+}
+
+void TellThatSeen(SessionController& controller, MovieIndex movie)
+{
+    TellWhetherHere(controller, movie, true);
 }
 
 std::string GetMissingMediaText(const SessionState& state, MovieIndex movie)

@@ -20,6 +20,8 @@ std::vector<SessionParticipant> GetParticipantsWithoutMovie(const SessionState& 
 
 /// Everybody is told whether this user has the item's media, if they believe something else.
 void TellWhetherHere(SessionController& controller, MovieIndex movie);
+/// This user has it where the others have theirs, though nobody has opened it here yet.
+void TellThatSeen(SessionController& controller, MovieIndex movie);
 
 std::string GetMissingMediaText(const SessionState& state, MovieIndex movie);    ///< names those who lack it
 std::string GetLocationSummaryText(const SessionState& state, MovieIndex movie); ///< counts them

@@ -1,5 +1,6 @@
 #include "common/operations/MediaLocator.h"
 
+#include "common/foundations/ComposeText.h"
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
@@ -302,6 +303,9 @@ std::vector<std::string> MediaLocator::OfferSmallerCopies(const std::vector<std:
                                                           const std::function<bool()>& isStopped)
 {
     std::vector<std::string> located;
+    std::map<std::string, std::vector<std::string>> named; // there may be very many of both
+    for (const std::string& path : paths)
+        named[ComposeText(GetFileNameFromPath(path))].push_back(path);
     std::map<std::string, Namesakes> namesakes;
     for (const MovieIndex movie : controller.GetState()->playList.GetPlayList()) {
         std::optional<MovieListEntry> item = FindItem(movie);
@@ -311,7 +315,7 @@ std::vector<std::string> MediaLocator::OfferSmallerCopies(const std::vector<std:
             continue;
         const auto [known, isFirst] = namesakes.try_emplace(item->fileName);
         if (isFirst)
-            known->second = search.CollectNamesakes(*item, paths);
+            known->second = search.CollectNamesakes(*item, named[ComposeText(LocalFileName(item->fileName))]);
         const bool hasFormer = !item->fullPathFileName.empty();
         item->LoseFile();
         const std::optional<MovieListEntry> found = search.FindSmallerCopy(*item, known->second);

@@ -3,6 +3,7 @@
 #include "common/foundations/FilmsFirst.h"
 #include "common/foundations/Log.h"
 #include "common/media/MediaOnDisk.h"
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -36,9 +37,13 @@ void ReturnedFiles::Take(const std::vector<MovieIndex>& movies, bool areShown)
     for (const MovieIndex movie : movies)
         if (const LockedEntry item = playList.GetLockedEntry(movie);
             item->fullPathFileName.empty() && !SessionOperations::IsTransferRunning(*item) &&
-            (areShown || !WaitsUntilShown(*item)) && !locator.GetSearches().IsLookingFor(*item) &&
-            !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty())))
-            missing.push_back(movie);
+            !locator.GetSearches().IsLookingFor(*item) &&
+            !(item->missingFilePath.empty() && (!areTold || item->remoteInfo.fullPathFileName.empty()))) {
+            if (areShown || !WaitsUntilShown(*item))
+                missing.push_back(movie);
+            else
+                looking.Add([this, movie] { LookFromAfar(movie); });
+        }
     // Those that were asked for last come first: they may be shown.
     auto waiting = awaited.Lock();
     const size_t before = waiting->size();
@@ -62,6 +67,21 @@ void ReturnedFiles::TakeBeside(const std::string& knownPlace, const std::string&
         return !item || !GetKnownPlace(*item).starts_with(*folder);
     });
     Take(movies);
+}
+
+/// On a worker.
+void ReturnedFiles::LookFromAfar(MovieIndex movie)
+{
+    const SessionState& state = *controller.GetState();
+    const std::optional<MovieListEntry> item = locator.FindItem(movie);
+    if (!item || !item->searchForFile || HasUserLocatedMovie(state, state.ownUserId.Copy(), movie) ||
+        !locator.GetSearch().LiesWhereTold(*item))
+        return;
+    RunLater([movie, session = controller.weak_from_this()] {
+        const std::shared_ptr<SessionController> open = session.lock();
+        if (open && open->GetLocator().FindItem(movie))
+            TellThatSeen(*open, movie);
+    });
 }
 
 /// On a worker. Everybody is told of many files at once: a playlist may have thousands.

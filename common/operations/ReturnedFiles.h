@@ -22,7 +22,8 @@ class ReturnedFiles
 public:
     ReturnedFiles(SessionController& controller, MediaLocator& locator);
 
-    /// On a worker; the items take what is there. Others' boards and scans wait until they are shown.
+    /// On a worker; the items take what is there. Others' boards and scans wait until they are shown, but
+    /// nobody is told that they are missing.
     void Take(const std::vector<MovieIndex>& movies, bool areShown = false);
     /// What is missing lay beside a file that has another place here, and probably lies beside it here, too:
     /// nobody should have to show or locate each film of a copied folder.
@@ -30,6 +31,7 @@ public:
 
 private:
     void LookAtKnownPlace();
+    void LookFromAfar(MovieIndex movie);
 
     SessionController& controller;
     MediaLocator& locator;

@@ -78,7 +78,9 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
     locator.NoticeLostFiles(isStopped);
     const std::vector<MovieIndex> missing = CollectMissingMovies(State().playList);
     walk.Run({folder});
-    tell(locator.OfferSmallerCopies(visited, isStopped));
+    const bool goesByNames = Preferences::GetInstance()->UseFileNameForSearching;
+    if (goesByNames)
+        tell(locator.OfferSmallerCopies(visited, isStopped));
     stopLocating = false;
     statusText.SetStatusText("", {}, true);
     // Once one is found, the locator looks for those beside it, too, and may be faster.
@@ -86,7 +88,12 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         const LockedEntry item = State().playList.GetLockedEntry(movie);
         return item && !item->LacksMedia();
     });
+    const std::string hint =
+        count > 0 || missing.empty() || goesByNames
+            ? ""
+            : " Smaller copies are found when you tick \"Search using filename and metadata\" "
+              "in the preferences.";
     if (showResult)
         statusText.SetStatusText(count == 1 ? "Located one media file."
-                                            : "Located " + std::to_string(count) + " media files.");
+                                            : "Located " + std::to_string(count) + " media files." + hint);
 }

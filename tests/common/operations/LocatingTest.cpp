@@ -885,8 +885,8 @@ TEST_F(Locating, FilesOnASharedDiskAreTakenBeforeTheirItemsAreShown)
         << "it keeps the folders that only this user knows";
 }
 
-/// They are read whole, which would be gigabytes for whoever joins.
-TEST_F(Locating, BoardsOfOthersAreLookedAtWhenTheyAreShown)
+/// They are read whole, which would be gigabytes for whoever joins. Until then it does that they lie there.
+TEST_F(Locating, BoardsOfOthersAreOpenedWhenTheyAreShown)
 {
     for (const auto& [movie, name] : {std::pair(MovieIndex(0), "a.tif"), {MovieIndex(1), "b.mov"}}) {
         const std::string path = home.Put(name, "64 48 1 " + std::string(name));
@@ -899,6 +899,8 @@ TEST_F(Locating, BoardsOfOthersAreLookedAtWhenTheyAreShown)
     locator.GetReturnedFiles().Take({0, 1}); // one after the other
     ASSERT_TRUE(WaitFor([&] { return isHere(1); }));
     EXPECT_FALSE(isHere(0));
+    EXPECT_EQ(GetMissingMediaText(state, 0), "Guest is missing this media file.");
+    EXPECT_THAT(Sent(), testing::Contains("MOVIE_LOCATED;0"));
     operations.SelectMovie(0);
     EXPECT_TRUE(WaitFor([&] { return isHere(0); }));
 }

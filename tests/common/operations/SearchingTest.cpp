@@ -42,6 +42,11 @@ protected:
     }
 };
 
+/// Whoever has smaller copies has not heard of the preference yet.
+constexpr const char* nothingByContent =
+    "Located 0 media files. Smaller copies are found when you tick \"Search "
+    "using filename and metadata\" in the preferences.";
+
 } // namespace
 
 TEST_F(Searching, KnowsFilesByTheirContent)
@@ -59,7 +64,7 @@ TEST_F(Searching, KnowsFilesByTheirContent)
     EXPECT_THAT(Sent(), UnorderedElementsAre("MOVIE_LOCATED;0", "MOVIE_LOCATED;1"));
     RunQueue();
     EXPECT_EQ(view.media, Item(0).fullPathFileName) << "it is the current one";
-    EXPECT_EQ(Search(), "Located 0 media files.");
+    EXPECT_EQ(Search(), nothingByContent);
 }
 
 /// Their fingerprints are the same when both begin with black.
@@ -79,7 +84,7 @@ TEST_F(Searching, DoesNotTakeOneVersionOfAnUncompressedFilmForAnother)
     home.Put("media/shot_v001.mov", "film");
     for (const char* told : {"", "VC3/DNxHD"}) { // by nobody, as in a saved session, and by the others
         Item(0).remoteInfo.codecName = told;
-        EXPECT_EQ(Search(), "Located 0 media files.");
+        EXPECT_EQ(Search(), nothingByContent);
         EXPECT_EQ(controller.GetLocator()
                       .GetMatching()
                       .ClassifyMovieToAdd({.path = home / "media/shot_v001.mov"})
@@ -112,7 +117,7 @@ TEST_F(Searching, DoesNotTakeAReelForThatOfAnotherLanguage)
     ASSERT_EQ(ComputeFileFingerprint(path), Item(0).hash);
     for (const std::string& told : {std::string(), ComputeFileSha1(home / "theirs")}) {
         Item(0).fullHash = told;
-        EXPECT_EQ(Search(), "Located 0 media files.");
+        EXPECT_EQ(Search(), nothingByContent);
         EXPECT_EQ(controller.GetLocator().GetMatching().ClassifyMovieToAdd({.path = path}).kind,
                   FileMatch::New);
     }
@@ -151,7 +156,7 @@ TEST_F(Searching, TakesPicturesOnlyWithTheirNames)
     SetContent(0, "10 10 5 film");
     Item(0).fileName = "a.0001.png";
     home.Put("media/b.0001.png", "10 10 5 film"); // another version may begin alike
-    EXPECT_EQ(Search(), "Located 0 media files.");
+    EXPECT_EQ(Search(), nothingByContent);
     Item(0).transferAccount->randomNames = true; // a download of it may be called anything
     EXPECT_EQ(Search(), "Located one media file.");
 }
@@ -216,7 +221,7 @@ TEST_F(Searching, LeavesUnlocatedItemsAlone)
     home.Put("media/a.mov", "10 10 5 film");
     Search();
     operations.UnlocateMovie(0);
-    EXPECT_EQ(Search(), "Located 0 media files.");
+    EXPECT_EQ(Search(), nothingByContent);
 }
 
 TEST_F(Searching, MayGoByNameAndShape)
