@@ -11,6 +11,7 @@
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionController.h"
+#include "common/operations/SessionMedia.h"
 #include "common/operations/SessionOperations.h"
 #include "common/operations/StatusTextOperations.h"
 #include "common/preferences/Preferences.h"
@@ -83,17 +84,19 @@ FrameSaving::FrameSaving(SessionController& controller)
 
 SavedFrames FrameSaving::SaveCurrentFrame(MovieIndex movie, int frame)
 {
-    return SaveOne(movie, frame, Selection::Current);
+    return SaveOne(movie, frame, {});
 }
 
 SavedFrames FrameSaving::SaveCurrentView(MovieIndex movie, int frame)
 {
-    const bool isZoomed =
-        state.GetCamera().IsFlat() && state.playList.GetEntry(movie).zoomState.Copy() != ZoomState();
-    return SaveOne(movie, frame, isZoomed ? Selection::ZoomedIn : Selection::Current);
+    ZoomState zoom; // both sides of a comparison have that of the first one
+    if (const LockedEntry first = state.playList.GetLockedEntry(controller.GetMedia().GetMovieUnderFrame());
+        first && state.GetCamera().IsFlat())
+        zoom = first->zoomState.Copy();
+    return SaveOne(movie, frame, zoom);
 }
 
-SavedFrames FrameSaving::SaveOne(MovieIndex movie, int frame, Selection selection)
+SavedFrames FrameSaving::SaveOne(MovieIndex movie, int frame, const ZoomState& zoom)
 {
     SavedFrames saved{.complete = false};
     if (!state.playList.IsMovieIndexValid(movie))
@@ -106,7 +109,7 @@ SavedFrames FrameSaving::SaveOne(MovieIndex movie, int frame, Selection selectio
             darkRed);
         return saved;
     }
-    Report(SaveFrames(movie, {frame}, selection, saved), saved);
+    Report(SaveFrames(movie, {frame}, Selection::Current, saved, zoom), saved);
     return saved;
 }
 
@@ -188,14 +191,13 @@ std::vector<DrawingCamera> FrameSaving::GetViews(MovieIndex movie, int frame, Se
     std::vector<DrawingCamera> views = GetAnnotatedViews(*state.GetDisplayStore(), movie, frame);
     const DrawingCamera shown = state.GetCamera();
     const bool hasDirection = !views.empty() && !views.back().IsFlat();
-    const bool isShown = selection == Selection::Current || selection == Selection::ZoomedIn;
-    if (isShown && (shown.IsFlat() ? views.empty() : !hasDirection))
+    if (selection == Selection::Current && (shown.IsFlat() ? views.empty() : !hasDirection))
         views.push_back(shown);
     return views;
 }
 
 FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector<int>& frames,
-                                             Selection selection, SavedFrames& saved)
+                                             Selection selection, SavedFrames& saved, const ZoomState& zoom)
 {
     if (frames.empty())
         return Outcome::Saved;
@@ -205,7 +207,6 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
     if (entry.fullPathFileName.empty())
         return Outcome::Skipped;
 
-    const bool isZoomed = selection == Selection::ZoomedIn;
     const Pause pause(controller);
     TellProgress(controller, 0, frames.size());
     const std::unique_ptr<IFrameWriter> writer = controller.GetView().Player().OpenFrameWriter(movie);
@@ -218,11 +219,11 @@ FrameSaving::Outcome FrameSaving::SaveFrames(MovieIndex movie, const std::vector
                 continue;
             const std::string path = WaitForDisk(
                 [&] { return MakeSavedFrameFileName(state, entry, frame, view); }, "Saving frames...");
-            if (path.empty() || !writer->WriteImage(frame, view, isZoomed, path))
+            if (path.empty() || !writer->WriteImage(frame, view, zoom, path))
                 return writer->IsMediaOpen() ? Outcome::NotWritten : Outcome::NotOpened;
             saved.images.push_back({movie, frame, view, path});
         }
-        if (isZoomed)
+        if (zoom != ZoomState())
             state.changedFrames.insert({movie, frame});
         else if (selection != Selection::ForThePdf && !writer->LacksColours())
             state.changedFrames.erase({movie, frame});

@@ -2,6 +2,7 @@
 
 #include "common/annotations/DrawingCamera.h"
 #include "common/annotations/MovieIndex.h"
+#include "common/session/ZoomState.h"
 
 #include <string>
 #include <vector>
@@ -38,8 +39,8 @@ public:
 
     /// One frame, also when nothing is drawn on it. The user may be asked for a missing file.
     SavedFrames SaveCurrentFrame(MovieIndex movie, int frame);
-    /// The same, but only the part that is zoomed to. Drawings may lie outside it, so the frame counts as
-    /// changed.
+    /// The same, but whoever has zoomed in gets what is seen then. Drawings may lie outside it, so the frame
+    /// counts as changed.
     SavedFrames SaveCurrentView(MovieIndex movie, int frame);
     /// These frames of the item, changed or not. Those without drawings and notes need no picture.
     SavedFrames SaveFrameImage(MovieIndex movie, const std::vector<int>& frames);
@@ -61,18 +62,17 @@ private:
     enum class Selection {
         Listed,    ///< what the frames have
         Current,   ///< and in any case the view that is on the screen
-        ZoomedIn,  ///< the same, as far as it is seen there
         ForThePdf, ///< as Listed, and they stay changed
     };
     enum class Outcome { Saved, Skipped, NotOpened, NotWritten };
 
-    SavedFrames SaveOne(MovieIndex movie, int frame, Selection selection);
+    SavedFrames SaveOne(MovieIndex movie, int frame, const ZoomState& zoom);
     std::vector<int> GetDueFrames(MovieIndex movie, Selection selection) const;
     SavedFrames SavePlaylist(Selection selection, bool mayAsk, SavedFrames saved = {});
     SavedFrames SaveMovies(const std::vector<MovieIndex>& movies, Selection selection,
                            SavedFrames saved = {});
     Outcome SaveFrames(MovieIndex movie, const std::vector<int>& frames, Selection selection,
-                       SavedFrames& saved);
+                       SavedFrames& saved, const ZoomState& zoom = {});
     std::vector<DrawingCamera> GetViews(MovieIndex movie, int frame, Selection selection) const;
     void Report(Outcome outcome, SavedFrames& saved);
 

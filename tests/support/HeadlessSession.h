@@ -31,7 +31,7 @@ public:
     {
     }
     bool IsMediaOpen() const override { return true; }
-    bool WriteImage(int frame, const DrawingCamera&, bool, const std::string& path) override
+    bool WriteImage(int frame, const DrawingCamera&, const ZoomState&, const std::string& path) override
     {
         return writableImages-- > 0 && WriteWholeFile(path, std::to_string(frame));
     }

@@ -42,6 +42,18 @@ static PixelSize Scale(PixelSize size, double x, double y)
     return {scale(size.width, x), scale(size.height, y)};
 }
 
+static PixelSize FitInto(double longestSide, PixelSize whole)
+{
+    const double fitting = std::min(1.0, longestSide / std::max({whole.width, whole.height, 1}));
+    return Scale(whole, fitting, fitting);
+}
+
+/// Films need sides of that kind.
+static PixelSize MakeEven(PixelSize size)
+{
+    return {(size.width + 1) / 2 * 2, (size.height + 1) / 2 * 2};
+}
+
 MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const EncryptionKeys& keys,
                                            PixelSize screenSize)
     : source(std::make_shared<Source>(item)), places(item.ListPlaces(item.fullPathFileName)),
@@ -52,7 +64,7 @@ MovieWindowSaveFrame::MovieWindowSaveFrame(const MovieListEntry& item, const Enc
         scale = settings->SaveDrawingScale;
         usePbuffer = settings->UsePbufferDuringFrameExport;
         if (settings->SaveAtScreenSize)
-            fixedSize = {(screenSize.width + 1) / 2 * 2, (screenSize.height + 1) / 2 * 2};
+            fixedSize = MakeEven(screenSize);
     }
     // The pages of a document have no pixels of their own.
     Read([keys, width = IsEmpty(fixedSize) ? pageWidth : fixedSize.width](Source& opened) {
@@ -92,9 +104,25 @@ bool MovieWindowSaveFrame::LoadFrame(int frame)
 
 // -- Sizes
 
+/// The view of the item on the screen, or larger where the picture has more pixels than it shows there.
+PixelSize MovieWindowSaveFrame::GetSeenSize(const RenderScene& scene) const
+{
+    const QVPoint<float> seen = scene.view.viewSize; // of one eye; the media may hold both beside each other
+    const PixelRect eye = GetPassArea(0, {2, 2}, scene.layout);
+    const PixelSize view{static_cast<int>(seen.x) * 2 / eye.width, static_cast<int>(seen.y) * 2 / eye.height};
+    if (!IsEmpty(fixedSize))
+        return MakeEven(view);
+    const RenderPass pass = painter.PreparePass(scene, 0, view, false);
+    const float pixels = (pass.view.right - pass.view.left) * pass.frame.width * pass.aspectScale.x;
+    const double factor = std::fmax(pixels / pass.area.width, 1);
+    return FitInto(longestSide, Scale(view, factor, factor));
+}
+
 /// Of the frame that is loaded: the pages of a document differ.
 PixelSize MovieWindowSaveFrame::GetSaveSize(const RenderScene& scene) const
 {
+    if (scene.items[0].zoom != ZoomState())
+        return GetSeenSize(scene);
     if (!IsEmpty(fixedSize))
         return fixedSize;
     const PixelSize size = painter.GetMediaSize(0);
@@ -103,9 +131,7 @@ PixelSize MovieWindowSaveFrame::GetSaveSize(const RenderScene& scene) const
         return Scale(size, factor, factor);
     }
     const QVPoint<float> aspect = painter.PreparePass(scene, 0, size, false).aspectScale;
-    const PixelSize whole = Scale(size, aspect.x, aspect.y);
-    const double fitting = std::min(1.0, longestSide / std::max({whole.width, whole.height, 1}));
-    return Scale(whole, fitting, fitting);
+    return FitInto(longestSide, Scale(size, aspect.x, aspect.y));
 }
 
 PixelSize MovieWindowSaveFrame::GetFileSize(PixelSize painted) const

@@ -15,8 +15,9 @@
 class SessionState;
 
 /// Paints the frames of one item as the movie window would, but away from the screen and at the media's own
-/// size, and writes them into files. It opens the media once more and has a GL context of its own, so it
-/// works on any one thread and changes nothing on the screen.
+/// size, and writes them into files. With a zoom it paints what the window shows, in the window's shape. It
+/// opens the media once more and has a GL context of its own, so it works on any one thread and changes
+/// nothing on the screen.
 ///
 /// A scene comes from TakeSceneForFile; nobody else changes the drawings during a call. The preferences
 /// SaveAtScreenSize and SaveDrawingScale change the size.
@@ -58,6 +59,7 @@ private:
     bool LoadFrame(int frame);
 
     PixelSize GetSaveSize(const RenderScene& scene) const;
+    PixelSize GetSeenSize(const RenderScene& scene) const;
     PixelSize GetFileSize(PixelSize painted) const;
     bool PrepareSaving(PixelSize size);
     /// Four bytes a pixel, the lowest row first.

@@ -104,7 +104,7 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
 }
 
 RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& entry,
-                             const DrawingCamera& camera, bool zoomed)
+                             const DrawingCamera& camera, const ZoomState& zoom)
 {
     RenderScene scene;
     scene.view = state.view.Copy();
@@ -119,11 +119,11 @@ RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& en
     scene.layout.stereoOutput = scene.layout.stereoInput;
     scene.layout.stereoEyes = StereoEyes_Both;
     CopySettings(scene);
-    scene.actualSize = scene.actualSize && Preferences::GetInstance()->SaveAtScreenSize;
+    scene.actualSize =
+        scene.actualSize && (zoom != ZoomState() || Preferences::GetInstance()->SaveAtScreenSize);
     if (!scene.ghostsInFiles)
         scene.ghostsBefore = scene.ghostsAfter = 0;
     scene.items[0] = MakeShownItem(entry, 0, scene.view.is360);
-    if (!zoomed)
-        scene.items[0].zoom.Reset();
+    scene.items[0].zoom = zoom.GetShown(entry.enableFlip, entry.enableFlop, scene.view.is360);
     return scene;
 }

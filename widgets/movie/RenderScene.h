@@ -76,10 +76,10 @@ struct RenderScene {
 std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSecondMedia, bool wait);
 
 /// Any item on its own, seen flat or in that direction of the 360-degree view, as it goes into a file: the
-/// eyes of a stereo pair lie as they do in the media. The whole picture is seen unless it is to be `zoomed`
-/// in as on the screen. The caller sets the frame. GUI thread.
+/// eyes of a stereo pair lie as they do in the media. With a zoom (as everybody shares it) the file holds
+/// what the window shows then, else the whole picture. The caller sets the frame. GUI thread.
 RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& entry,
-                             const DrawingCamera& camera, bool zoomed = false);
+                             const DrawingCamera& camera, const ZoomState& zoom = {});
 
 /// The settings that decide where pictures lie; any thread.
 PictureLayout GetPictureLayout(const ViewState& view, bool hasSecondMedia);

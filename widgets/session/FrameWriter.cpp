@@ -12,12 +12,13 @@ FrameWriter::FrameWriter(SessionFrame& window, MovieIndex movie)
 {
 }
 
-bool FrameWriter::WriteImage(int frame, const DrawingCamera& view, bool zoomed, const std::string& path)
+bool FrameWriter::WriteImage(int frame, const DrawingCamera& view, const ZoomState& zoom,
+                             const std::string& path)
 {
     // The window is painted, but takes no input: the session does not change during a save.
     window.Refresh(false);
     window.Update();
     SessionState& state = *window.GetSessionState();
-    const RenderScene scene = TakeSceneForFile(state, state.playList.GetEntry(movie), view, zoomed);
+    const RenderScene scene = TakeSceneForFile(state, state.playList.GetEntry(movie), view, zoom);
     return saver.RenderAndSave(scene, frame, state, path);
 }

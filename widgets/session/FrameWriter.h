@@ -12,7 +12,8 @@ public:
     FrameWriter(SessionFrame& window, MovieIndex movie);
 
     bool IsMediaOpen() const override { return saver.IsMediaOpen(); }
-    bool WriteImage(int frame, const DrawingCamera& view, bool zoomed, const std::string& path) override;
+    bool WriteImage(int frame, const DrawingCamera& view, const ZoomState& zoom,
+                    const std::string& path) override;
     bool LacksColours() const override { return saver.LacksColours(); }
 
 private:

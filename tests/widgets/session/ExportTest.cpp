@@ -263,6 +263,30 @@ TEST_F(Export, DrawingsOutsideTheZoomedPartAreSavedUnlessTheUserSavesWhatIsSeen)
     EXPECT_FALSE(State().GetDisplayStore()->HasEntriesAt(0, 0));
 }
 
+/// The window is wider than the zoomed page, and shows all of its width.
+TEST_F(Export, WhatWasSeenOfAZoomedPictureIsSavedWithAllItsPixels)
+{
+    AddBars(0, "400x3200", 1);
+    AddBars(1, "400x3200", 1);
+    State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.zoomState->scale = 0.5f; });
+    const auto save = [this](const std::string& name) {
+        frame->RunCommand(Command_SaveCurrentFrame);
+        const QVPoint<float> view = State().view->viewSize;
+        int width = 0;
+        int height = 0;
+        std::sscanf(Describe(Exported(name)).c_str(), "%d,%d", &width, &height);
+        EXPECT_NEAR(double(width) / height, view.x / view.y, 0.01) << name;
+        const double left = 0.5 - 200.0 / width; // where the page begins
+        EXPECT_TRUE(HasColour(Exported(name), 0, left - 0.02, 0.25, {0, 0, 0})) << name;
+        EXPECT_TRUE(HasColour(Exported(name), 0, left + 0.02, 0.25, {100, 0, 0})) << name;
+        return height;
+    };
+    EXPECT_NEAR(save("bars0_mov.00001.jpg"), 1600, 2);
+    controller->GetOperations().LinkMovies(0, 1); // which has the first one's zoom there
+    ASSERT_TRUE(WaitFor([this] { return frame->HasSecondaryMedia(); }));
+    EXPECT_NEAR(save("bars1_mov.00001.jpg"), 1600, 2);
+}
+
 TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
 {
     AddBars(0, "64x48", 2);
