@@ -10,6 +10,8 @@ public:
     /// goes.
     virtual void StartTyping(const std::string& textBoxId) = 0;
     virtual bool StopTyping() = 0; ///< false: no text box was open on the shown frame
+    /// The user wanted a text box where none can be made now, and may begin to type: that runs no shortcuts.
+    virtual void NoteRefusedTextBox() = 0;
 
 protected:
     ~ITextKeys() = default;

@@ -175,5 +175,7 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseUp(SessionController& controlle
                                                       textBox->box);
     if (isNew)
         keys.StartTyping(hit.id);
+    else if (!textBox->editing && controller.GetState()->drawingTool == Tool_Text)
+        keys.NoteRefusedTextBox(); // the new text was begun on the handle of this one
     return GetTextBoxCursor(hit.part);
 }

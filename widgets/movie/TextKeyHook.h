@@ -24,9 +24,8 @@ public:
 
     void StartTyping(const std::string& textBoxId) override;
     bool StopTyping() override;
+    void NoteRefusedTextBox() override;
     bool IsTyping() const { return !textBoxId.empty(); }
-    /// The user wanted a text box where nothing can be drawn now, and may begin to type.
-    void NoteRefusedTextBox();
 
 private:
     void OnKey(wxKeyEvent& event);

@@ -41,6 +41,7 @@ protected:
         typing.clear();
         return textBox;
     }
+    void NoteRefusedTextBox() override {}
     template <class Kind> const Kind* Find(size_t number = 0)
     {
         for (const IDisplayEntry* entry : state.GetDisplayStore()->GetFrameEntries(0, 5))

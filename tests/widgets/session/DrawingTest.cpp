@@ -476,6 +476,31 @@ TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
     EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 0; })) << "to draw there";
 }
 
+/// It moves or grows then, and there is no new one.
+TEST_F(DrawingTest, ATextForABoxThatWasBegunOnTheHandleOfAnotherRunsNoShortcuts)
+{
+    const TextDisplayEntry* const note = OpenTextBox();
+    TypeText("k");
+    WaitFor([&] { return note->GetText() == "k"; });
+    Type(WXK_RETURN);
+    ASSERT_TRUE(WaitFor([&] { return !note->editing; }));
+    for (const wxPoint handle : {wxPoint(378, 228), wxPoint(200, 88)}) {
+        const QVBox2<float> before = note->box;
+        Drag({handle, {300, 250}, {420, 300}});
+        ASSERT_NE(note->box.x2, before.x2);
+        TakeLines();
+        TypeText("milk comic");
+        RunFor(100);
+        EXPECT_THAT(TakeLines(), testing::IsEmpty());
+    }
+    EXPECT_EQ(note->GetText(), "k");
+
+    frame->RunCommand(Command_PencilTool); // nobody writes with it
+    Drag({{420, 300}, {300, 250}, {200, 88}});
+    TypeText("l");
+    EXPECT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
+}
+
 TEST_F(DrawingTest, ATextForABoxThatWasDrawnWhileAFilmWasLookedForRunsNoShortcuts)
 {
     if (hasThreadSanitizer)
