@@ -36,7 +36,7 @@ void CopyOptions(MovieListEntry& item, const AddMovieOptions& options)
     item.adoptFileHash = options.keepWhenMissing;
     item.downloadAfterRegistration = options.ownerShouldAutomaticallyDownload;
     item.accountHostsMedia = options.guestShouldAutomaticallyDownload;
-    item.lastDisplayedFrame = options.currentFrame;
+    item.lastDisplayedFrame = options.currentFrame.value_or(0);
     item.fileMovieIndex = options.savedMovieIndex;
     item.totalFrames = options.totalFrames;
     item.fileSize = options.fileSize;
@@ -100,6 +100,7 @@ bool CanBeAdded(MovieListEntry& item, const AddMovieOptions& options, IMediaProb
     const bool isPlayable = item.GetMediaInfo(probe, item.fullPathFileName, info);
     if (isPlayable) {
         item.ClampPlayRange(); // the film may have been longer when the session was saved
+        item.lastDisplayedFrame = options.currentFrame.value_or(item.lastDisplayedFrame);
         return true;
     }
     if (!options.annotations)

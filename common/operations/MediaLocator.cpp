@@ -418,6 +418,9 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
         if (!isNew)
             return;
         former = stored;
+        const bool wasShown = movie == state.currentMovieIndex || stored.lastDisplayedFrame != 0;
+        if (stored.mediaKind == MediaKind_Unknown && !wasShown)
+            stored.lastDisplayedFrame = found.lastDisplayedFrame;
         isRenderedAgain = BecomeFound(stored, found, MayChangePlaylist(state));
         if (stored.hash.empty())
             stored.SetContent(found.copy);

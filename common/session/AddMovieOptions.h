@@ -42,8 +42,8 @@ struct AddMovieOptions {
     bool ownerShouldAutomaticallyDownload = false; ///< becomes downloadAfterRegistration
     bool guestShouldAutomaticallyDownload = false; ///< becomes accountHostsMedia
 
-    int currentFrame = 0;     ///< becomes lastDisplayedFrame
-    int savedMovieIndex = -1; ///< becomes fileMovieIndex
+    std::optional<int> currentFrame; ///< becomes lastDisplayedFrame; else the media says where it begins
+    int savedMovieIndex = -1;        ///< becomes fileMovieIndex
     int totalFrames = 0;
     int64_t fileSize = 0;      ///< of an image sequence
     int width = 0;             ///< of everybody's pictures; for the item's remoteInfo

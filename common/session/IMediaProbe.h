@@ -20,7 +20,8 @@ public:
     virtual ~IMediaProbe() = default;
 
     /// Writes into the item what the file is, its kind among that, and the item's thumbnail, which for a
-    /// film follows later. False, with the item untouched, when no back-end can play it.
+    /// film follows later. Its lastDisplayedFrame only if new items begin at another than the first. False,
+    /// with the item untouched, when no back-end can play it.
     virtual bool Probe(const std::string& path, MovieListEntry& item) = 0;
     /// Somebody looks for this thumbnail, which is not there yet.
     virtual void HurryThumbnail(const std::string& /*thumbnailPath*/) {}

@@ -16,7 +16,10 @@ MediaExrImage::~MediaExrImage() = default;
 bool MediaExrImage::Probe(const std::string& path, MovieListEntry& entry)
 {
     const std::unique_ptr<ExrFile> probed = ExrFile::Open(path, GetKeys());
-    return probed && Describe({probed->ReadLayer(probed->GetMainLayer()), FIF_EXR}, entry);
+    if (!probed || !Describe({probed->ReadLayer(probed->GetMainLayer()), FIF_EXR}, entry))
+        return false;
+    entry.lastDisplayedFrame = probed->GetMainLayer();
+    return true;
 }
 
 void MediaExrImage::Open(const std::string& path, int frame, const MediaOpenOptions&, MovieListEntry& entry)

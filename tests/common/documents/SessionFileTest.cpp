@@ -74,7 +74,7 @@ SessionSnapshot Apply(const SessionFileContent& content, const SessionSnapshot& 
         movie.hash = options.hash;
         movie.linkedHash = options.linkedHash;
         movie.userData = options.userData.value_or("");
-        movie.lastDisplayedFrame = options.currentFrame;
+        movie.lastDisplayedFrame = options.currentFrame.value();
         movie.playbackRate = options.playbackRate;
         movie.framesPerSecond = index == 3 ? 23.976f : 0; // found out by opening the file
         movie.enableFlip = options.enableFlip;

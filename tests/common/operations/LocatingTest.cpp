@@ -6,6 +6,7 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/media/FoundFile.h"
 #include "common/media/MediaFiles.h"
+#include "common/media/NewItem.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/SequenceMembers.h"
@@ -228,6 +229,37 @@ TEST_F(Locating, FindsFilesByTheirContent)
     EXPECT_THAT(Preferences::GetInstance().Copy().SavedSearchDir, ElementsAre(home / "3"));
     EXPECT_EQ(Locate(0, {}), home / "3/a") << "it has one";
     EXPECT_EQ(Sent().size(), 1u);
+}
+
+/// As a picture of several passes does, at the finished one.
+TEST_F(Locating, AnItemThatNobodyHasLookedAtBeginsWhereItsMediaDoes)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Exr;
+            item.lastDisplayedFrame = 2;
+            return true;
+        }
+    } passes;
+    session.probe.realProbe = &passes;
+    Item(2).lastDisplayedFrame = 1;
+    state.currentMovieIndex = 0; // everybody looks at its first frame
+    const int expected[] = {0, 2, 1};
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+        const std::string& name = Item(movie).fileName;
+        SetContent(movie, "passes of " + name);
+        home.Put("here/" + name, "passes of " + name);
+        ASSERT_NE(Locate(movie, {home / "here"}), "");
+        EXPECT_EQ(Item(movie).lastDisplayedFrame, expected[movie.ToNumber()]);
+    }
+
+    home.Put("saved", "passes of a session file");
+    home.Put("new", "new passes");
+    AddMovieOptions options;
+    EXPECT_EQ(ReadNewItem(home / "new", options, passes).entry.lastDisplayedFrame, 2);
+    options.currentFrame = 0;
+    EXPECT_EQ(ReadNewItem(home / "saved", options, passes).entry.lastDisplayedFrame, 0);
 }
 
 /// A session file tells the colour space of whoever has saved it. Some have a shot's EXR frames, others its

@@ -163,6 +163,8 @@ TEST_F(Exr, ALayerOfColoursStandsForTheFile)
     for (const auto& [channels, layer] : cases) {
         WriteExr(path, {{.channels = channels}});
         EXPECT_EQ(ExrFile::Open(path)->GetMainLayer(), layer) << channels[0];
+        ASSERT_TRUE(media.Probe(path, entry));
+        EXPECT_EQ(entry.lastDisplayedFrame, layer) << "a new item begins there";
     }
 }
 
