@@ -41,6 +41,14 @@ int GetMaxTextureSize()
     return size;
 }
 
+bool TakeOutOfMemory()
+{
+    bool isOut = false;
+    for (GLenum error = glGetError(); error != GL_NO_ERROR; error = glGetError())
+        isOut = isOut || error == GL_OUT_OF_MEMORY;
+    return isOut;
+}
+
 bool IsPowerOfTwoRequired()
 {
     static const bool required = GetGLVersion() < 2 && !HasGLExtension("GL_ARB_texture_non_power_of_two");

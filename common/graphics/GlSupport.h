@@ -9,6 +9,8 @@ bool IsGLNewEnough();                         ///< version 1.2, the least that t
 int GetGLVersion();                           ///< the number before the dot; 0 without a context
 int GetMaxTextureSize();                      ///< the longest side of a square texture of three bytes a pixel
 
+bool TakeOutOfMemory(); ///< something did not fit since the last call, which clears all errors
+
 bool IsPowerOfTwoRequired();
 int PowerOfTwoIfRequired(int size); ///< the smallest power of two that holds the size, where GL needs one
 int NextPowerOfTwo(int size);

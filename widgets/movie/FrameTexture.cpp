@@ -4,6 +4,7 @@
 #include "common/graphics/GlSupport.h"
 #include "common/graphics/ScaleImage.h"
 
+#include <algorithm>
 #include <vector>
 
 using Format = MediaFrameBuffer::Format;
@@ -74,19 +75,32 @@ void FrameTexture::Upload(const MediaFrameBuffer& buffer, bool mipmaps)
     if (!buffer)
         return;
     const PixelSize size{buffer.width, buffer.height};
-    if (buffer.format != format || size != frameSize || buffer.yuv.chromaWidth != yuv.chromaWidth ||
-        buffer.yuv.chromaHeight != yuv.chromaHeight)
-        Create(buffer, GetMaxTextureSize());
+    if (buffer.format == format && size == frameSize && buffer.yuv.chromaWidth == yuv.chromaWidth &&
+        buffer.yuv.chromaHeight == yuv.chromaHeight) {
+        Fill(buffer, mipmaps);
+    } else { // pictures of floats need more room than their sides tell, and mipmaps some more
+        TakeOutOfMemory();
+        int longestSide = std::min(std::max(size.width, size.height), GetMaxTextureSize());
+        do {
+            Create(buffer, longestSide);
+            Fill(buffer, mipmaps);
+            longestSide /= 2;
+        } while (TakeOutOfMemory() && longestSide > 0);
+    }
+    place.bottomUp = buffer.bottomUp;
+    yuv = buffer.yuv;
+    hdrColourSpace = buffer.hdrColourSpace;
+    frame = buffer.frame;
+}
+
+void FrameTexture::Fill(const MediaFrameBuffer& buffer, bool mipmaps)
+{
     for (int plane = 0; plane < CountPlanes(format); ++plane)
         UploadPlane(plane, buffer.planes[plane]);
     glPixelStorei(GL_UNPACK_ROW_LENGTH, 0);
     hasMipmaps = mipmaps && GetGLVersion() >= 3;
     if (hasMipmaps)
         glGenerateMipmap(GL_TEXTURE_2D);
-    place.bottomUp = buffer.bottomUp;
-    yuv = buffer.yuv;
-    hdrColourSpace = buffer.hdrColourSpace;
-    frame = buffer.frame;
 }
 
 QVPoint<float> FrameTexture::GetChromaScale() const

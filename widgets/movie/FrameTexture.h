@@ -14,7 +14,7 @@ public:
     FrameTexture(const FrameTexture&) = delete;
     FrameTexture& operator=(const FrameTexture&) = delete;
 
-    /// Takes a new frame; one that is larger than GL allows is made smaller. `mipmaps`: also smaller
+    /// Takes a new frame; one for which GL has no room is made smaller. `mipmaps`: also smaller
     /// versions, so that a large picture in a small window keeps its thin lines. They take too long for
     /// frames that are played.
     void Upload(const MediaFrameBuffer& buffer, bool mipmaps = false);
@@ -34,6 +34,7 @@ public:
 
 private:
     void Create(const MediaFrameBuffer& buffer, int maximum);
+    void Fill(const MediaFrameBuffer& buffer, bool mipmaps);
     void UploadPlane(int plane, const MediaFrameBuffer::Plane& pixels);
 
     std::array<unsigned, 3> textures{};

@@ -198,9 +198,7 @@ bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize siz
         lacksColours || (scene.coloursShown && !GetOcioConfiguration().GetFailureOf(source->entry).empty());
     BlackenUnseenEye(scene, size);
 
-    bool isWhole = true;
-    for (GLenum error = glGetError(); error != GL_NO_ERROR; error = glGetError())
-        isWhole = isWhole && error != GL_OUT_OF_MEMORY;
+    bool isWhole = !TakeOutOfMemory();
     pixels.resize(size_t{bytesPerPixel} * size.width * size.height);
     glPixelStorei(GL_PACK_ALIGNMENT, 1);
     glReadPixels(0, 0, size.width, size.height, GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());

@@ -28,6 +28,8 @@
 #include "tests/support/StoredItem.h"
 #include "tests/widgets/media/ImageFixtures.h"
 
+#include <GL/gl.h>
+#include <dlfcn.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -41,6 +43,26 @@
 #include <latch>
 #include <thread>
 #include <vector>
+
+static std::atomic<int> widestTexture = 1 << 30; ///< for which there is room
+static std::atomic<bool> hasNoRoom = false;
+
+/// In place of the driver's, on a card that is soon full.
+void glTexImage2D(GLenum target, GLint level, GLint internalFormat, GLsizei width, GLsizei height,
+                  GLint border, GLenum format, GLenum type, const void* pixels)
+{
+    static const auto next = reinterpret_cast<decltype(&glTexImage2D)>(dlsym(RTLD_NEXT, "glTexImage2D"));
+    if (target == GL_TEXTURE_2D && width > widestTexture)
+        hasNoRoom = true;
+    else
+        next(target, level, internalFormat, width, height, border, format, type, pixels);
+}
+
+GLenum glGetError()
+{
+    static const auto next = reinterpret_cast<decltype(&glGetError)>(dlsym(RTLD_NEXT, "glGetError"));
+    return hasNoRoom.exchange(false) ? GL_OUT_OF_MEMORY : next();
+}
 
 namespace
 {
@@ -443,6 +465,18 @@ TEST_F(MovieWindowTest, APageKnowsTheWidthOfTheWindowFromTheStart)
     EXPECT_EQ(window->GetImageWidth(), 300);
     Show(400, 200);
     EXPECT_TRUE(WaitFor([&] { return window->GetImageWidth() == 400 && Pixel(200, 100) == red; }));
+}
+
+TEST_F(MovieWindowTest, APictureForWhichTheCardHasNoRoomIsShownSmaller)
+{
+    widestTexture = 100;
+    Add(0, SaveFields("fields.png", 4, 2, {red, green, blue, white, white, blue, green, red}));
+    Show(200, 100);
+    Open();
+    EXPECT_TRUE(WaitFor([&] {
+        return Pixel(25, 25) == red && Pixel(75, 25) == green && Pixel(125, 75) == green &&
+               Pixel(175, 75) == red;
+    }));
 }
 
 /// The driver reads these when the first window is made.
