@@ -237,9 +237,9 @@ bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& co
 
 bool FilmsHere::IsOfAnother(const std::string& path, const MovieListEntry& item) const
 {
-    const std::string& wanted = GetKnownPlace(item);
+    const int names =
+        std::max(1, CountSameNames(GetKnownPlace(item), path)); // that of the file tells nothing
     auto films = known.Lock();
     const auto film = films->find({item.hash, path});
-    return film != films->end() && film->second.there != wanted &&
-           GetDisk(film->second.there) == GetDisk(wanted);
+    return film != films->end() && CountSameNames(film->second.there, path) > names;
 }

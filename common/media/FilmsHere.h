@@ -39,7 +39,7 @@ public:
     /// This user had the file as the copy of another film than the item's, which its folders fit as well.
     bool WasCopyOfAnother(const std::string& path, const MediaContent& content,
                           const MovieListEntry& item) const;
-    /// This user had the file as a film that lay elsewhere on the disk where everybody looks for the item.
+    /// This user had the file as a film that lies more like it than the item does.
     bool IsOfAnother(const std::string& path, const MovieListEntry& item) const;
     static void DeleteFile(); ///< the next start knows of none
 

@@ -100,14 +100,6 @@ int CountSameNames(const std::string& one, const std::string& other)
     return static_cast<int>(end - names.rbegin());
 }
 
-std::vector<std::string> GetDisk(const std::string& path)
-{
-    std::vector<std::string> names = SplitStringOnAny(path, "/\\");
-    const size_t count = !names.empty() && names.front().ends_with(':') ? 1 : 2;
-    names.resize(std::min(names.size(), count));
-    return names;
-}
-
 int CountKnownNames(const MovieListEntry& item, const std::string& path)
 {
     return std::max(CountSameNames(path, GetKnownPlace(item)), CountSameNames(path, item.fullPathFileName));

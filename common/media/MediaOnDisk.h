@@ -6,7 +6,6 @@
 
 #include <optional>
 #include <string>
-#include <vector>
 
 struct MovieListEntry;
 
@@ -28,8 +27,6 @@ bool AreOnOneDisk(const std::string& one, const std::string& other); ///< false 
 /// How many names both paths have at their ends: "v001/comp.0001.png" are two. The disks that people share
 /// have other names on each computer, but the same folders.
 int CountSameNames(const std::string& one, const std::string& other);
-/// The names that lead to the path's disk: "P:", "/mnt/films", "//server/films".
-std::vector<std::string> GetDisk(const std::string& path);
 /// How many names at the end of the path are those of where the item's file is known to be or to have been.
 int CountKnownNames(const MovieListEntry& item, const std::string& path);
 /// Where the others have the item's file, or where it was here.

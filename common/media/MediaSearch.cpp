@@ -381,7 +381,8 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
                 item.mediaKind == MediaKind_ImageSequence ? CountSequenceFrames(path, item.totalFrames) : 0;
             file.remoteInfo.fileSize = 0;
         }
-        if (!ProbeFile(file, path, probe) || (isNew && file.isCutOff)) // nobody knows yet what it will be
+        const bool isThere = !content.hash.empty() && ProbeFile(file, path, probe); // it may just be coming
+        if (!isThere || (isNew && file.isCutOff)) // nobody knows yet what it will be
             found.item.reset();
         return found;
     };

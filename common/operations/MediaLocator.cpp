@@ -348,6 +348,15 @@ static bool LacksFigures(const MovieListEntry& item)
            (item.addedLocally || (told.movieIndex == item.movieIndex && item.HasSharedMedia()));
 }
 
+/// The names that lead to the path's disk: "P:", "/mnt/films", "//server/films".
+static std::vector<std::string> GetDisk(const std::string& path)
+{
+    std::vector<std::string> names = SplitStringOnAny(path, "/\\");
+    const size_t count = !names.empty() && names.front().ends_with(':') ? 1 : 2;
+    names.resize(std::min(names.size(), count));
+    return names;
+}
+
 /// The file has another place on the disk where everybody looked for it. One on another disk may be this
 /// user's copy, while the others still have theirs. As long as the film of whoever has brought it was
 /// missing, a colleague may have told the place of such a copy.
