@@ -104,6 +104,10 @@ void SessionLife::OnLoggedIn()
     if (!manager)
         manager = std::make_shared<SessionManagerController>(App().application->CreateSessionManagerView());
     manager->ClearSessions();
+    // Nobody can come back as its owner to a session that goes on since the line broke. It makes room for the
+    // new one, which the service may not grant beside it.
+    if (!lostRoom.empty())
+        communication.CloseSessionRoom(std::exchange(lostRoom, ""));
     RequestNewSessionKey();
 }
 
@@ -273,14 +277,9 @@ void SessionLife::OnRequestRefused(const std::string& room, const std::string& r
         manager->ShowRefusal(header, details);
 }
 
-/// The account may have one session, and that runs elsewhere, or goes on without its owner since the line
-/// broke. Nobody can come back to it as its owner, so it makes room for the new one.
+/// The account may have one session, and that runs elsewhere.
 void SessionLife::OnSessionRunning()
 {
-    if (!lostRoom.empty()) {
-        communication.CloseSessionRoom(std::exchange(lostRoom, ""));
-        return communication.RequestNewSessionKey();
-    }
     newKeyPending = false;
     if (login == Login::None) {
         if (manager && AreSessionsListed())

@@ -262,23 +262,28 @@ TEST_F(Sessions, GoOnOffLineWhenTheServerDies)
     EXPECT_TRUE(program.state->IsSessionActive() && program.state->IsRoomOpen());
 }
 
-/// Nobody can control it any more, and the service allows the account only one.
+/// Nobody can control it any more, also where the service allows the account several.
 TEST_F(Sessions, WithLockedGuestsMakeRoomForTheirOwnerWhoseLineBroke)
 {
     program.AddItem("film");
     ASSERT_TRUE(LogIn());
-    const std::string key = program.state->sessionKey;
-    program.session.GetSessionController()->SetGuestControl(false);
-    EXPECT_EQ(other.Ask("join " + key), "film on line: Connecting...");
-    server.Command("kill anna");
-    ASSERT_TRUE(program.WaitFor([&] { return !program.state->IsRoomOpen(); }));
-    program.session.LeaveSession(false);
-    program.TakeShown();
-    ASSERT_TRUE(LogIn());
-    EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'");
-    EXPECT_NE(program.state->sessionKey, key);
-    EXPECT_EQ(program.GetItems(), "film ");
-    EXPECT_EQ(other.Ask("closed"), "film on line: session closed");
+    for (const char* account : {"account anna red", "account anna red several=1"}) {
+        SCOPED_TRACE(account);
+        server.Command(account);
+        const std::string key = program.state->sessionKey;
+        program.session.GetSessionController()->SetGuestControl(false);
+        EXPECT_EQ(other.Ask("join " + key), "film on line: Connecting...");
+        server.Command("kill anna");
+        ASSERT_TRUE(program.WaitFor([&] { return !program.state->IsRoomOpen(); }));
+        program.session.LeaveSession(false);
+        program.TakeShown();
+        ASSERT_TRUE(LogIn());
+        EXPECT_EQ(program.TakeShown(), "Connecting to '127.0.0.1'");
+        EXPECT_NE(program.state->sessionKey, key);
+        EXPECT_EQ(program.GetItems(), "film ");
+        EXPECT_EQ(other.Ask("closed"), "film on line: session closed");
+        other.Ask("leave");
+    }
 }
 
 TEST_F(Sessions, AreClosedWhenTheirOwnerEndsTheProgram)
