@@ -60,9 +60,13 @@ class Sessions(Case):
         self.assertEqual(expected, replay(late))
         self.assertIn((room, "LAST_FRAMES;1;0/12"), late.lines)
 
-        # Her own lines come under her own address, like all others.
+        # Her session waits for her. Her own lines come under her own address, like all others.
         anna.close()
         late.wait_for("presence", fits=lambda presence: presence.get("type") == "unavailable")
+        for client, address in ((guest, room + "/guest-1"), (late, room + "/guest-2")):
+            client.send(f'<presence type="unavailable" to="{address}"/>')
+            client.wait_for("presence", fits=lambda presence: presence.get("from") == address
+                            and presence.get("type") == "unavailable")
         again = self.in_session("late", "anna", "anna;studio.com", "red")
         self.assertEqual(expected, replay(again))
 

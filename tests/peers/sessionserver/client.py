@@ -158,7 +158,7 @@ class Client(asyncio.Protocol):
         if stanza.get("type") == "unavailable":
             if room in self.rooms:
                 room.leave(self.rooms[room])
-                self.service.room_left(room)
+                self.service.room_left(room, self.account)
             return
         status = "".join(ElementTree.tostring(child, "unicode") for child in stanza if child.tag != "x")
         if room in self.rooms:

@@ -93,9 +93,9 @@ class Service:
         room.enter(client, nick, status)
         self.room_changed(room)
 
-    def room_left(self, room):
-        """A session ends when its last participant leaves it, not when his connection breaks."""
-        if room.occupants:
+    def room_left(self, room, account):
+        """A session ends when its owner is the last to leave it. After a crash it waits for the owner."""
+        if room.occupants or account is not room.owner:
             self.room_changed(room)
         else:
             self.close_room(room, "")
