@@ -109,8 +109,10 @@ TEST_F(Probing, TellsWhatAFileIs)
         if (test.kind != MediaKind_Movie) { // that of a film follows later
             EXPECT_EQ(GetThumbnailSize(item, {}), test.thumbnail) << test.name;
         }
-        EXPECT_EQ(item.fileSize, test.kind == MediaKind_ImageSequence ? 0 : GetFileSize(home / test.name))
-            << test.name;
+        int64_t size = GetFileSize(home / test.name);
+        if (test.kind == MediaKind_ImageSequence) // all frames together
+            size += GetFileSize(home / "shot.0008.png") + GetFileSize(home / "shot.0009.png");
+        EXPECT_EQ(item.fileSize, size) << test.name;
     }
     EXPECT_EQ(Probe("text").mediaKind, MediaKind_Unknown);
 }
