@@ -249,8 +249,9 @@ void ReadMediaAttributes(const XmlElement& media, AddMovieOptions& options)
     if (options.totalFrames > 0) // an image sequence; films know their own
         options.framesPerSecond = std::clamp(media.GetFloat("framesPerSecond", 0), 0.0f, 1000.0f);
     options.width = media.GetInt("width", 0);
+    constexpr double largest = 1e15;
     if (double size = 0; ParseNumber(media.GetTextAttribute("fileSize"), size))
-        options.fileSize = static_cast<int64_t>(size);
+        options.fileSize = static_cast<int64_t>(std::clamp(size, 0.0, largest));
     options.savedMovieIndex = media.GetInt("movieIndex", -1);
     const float rate = std::clamp(media.GetFloat("playbackRate", 1), -100.0f, 100.0f);
     options.playbackRate = rate == 0 ? 1 : rate; // an item that stands still could not be played

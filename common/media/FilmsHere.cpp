@@ -147,11 +147,17 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         writing.Add([this] { Flush(); });
 }
 
-void FilmsHere::Forget(const MovieListEntry& item)
+/// Only its name when nobody has told a place.
+static const std::string& GetNamedPlace(const MovieListEntry& item)
 {
-    const std::string& there = GetKnownPlace(item);
+    const std::string& place = GetKnownPlace(item);
+    return place.empty() ? item.fileName : place;
+}
+
+void FilmsHere::Forget(const MovieListEntry& item, bool isSought)
+{
     const Place place{item.hash, item.GetLastPath()};
-    const Film film{.there = there.empty() ? item.fileName : there, .day = GetToday()};
+    const Film film{.there = isSought ? "" : GetNamedPlace(item), .day = GetToday()};
     known.Lock()->insert_or_assign(place, film);
     unwritten.Lock()->insert_or_assign(place, film);
     writing.Add([this] { Flush(); });
@@ -165,23 +171,24 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
 {
     const std::string& wanted = GetKnownPlace(item);
     if (const auto there = films.find({content.hash, wanted});
-        there != films.end() && !there->second.IsUnlocated())
+        there != films.end() && !there->second.IsForgotten())
         return there;
     const std::vector<std::string> here = folders.Find(wanted);
     const bool isPicture = HasPictureExtension(item.fileName),
                isSingle = !isPicture || item.GetWholeFrameCount() == 1,
                isVague = isPicture || IsFingerprintVague(item);
     const auto isItem = [&](const Place& place, const Film& film) {
+        if (film.IsForgotten())
+            return film.there == GetNamedPlace(item);
         const bool isWhole = isSingle && !content.fullHash.empty() && film.fullHash == content.fullHash;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
-        const bool isThere = film.IsUnlocated() ? wanted.empty() && film.there == item.fileName
-                                                : std::ranges::count(here, place.path) > 0;
-        return film.there == wanted || isWhole || isNamed || isThere;
+        const bool isThere = film.there == wanted || std::ranges::count(here, place.path) > 0;
+        return isWhole || isNamed || isThere;
     };
     const auto rate = [&](const Place& place, const Film& film) {
         const bool isCopy = film.hash == content.hash || film.acceptedFor == content.hash;
         const int names = std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
-        return std::tuple(!film.IsUnlocated(), isCopy, names, film.day);
+        return std::tuple(!film.IsForgotten(), isCopy, names, film.day);
     };
     auto best = films.end();
     for (auto each = films.lower_bound({content.hash, ""});
@@ -204,7 +211,7 @@ bool FilmsHere::Recall(MovieListEntry& item) const
         if (found == films->end())
             continue;
         const auto& [place, film] = *found;
-        if (film.IsUnlocated()) {
+        if (film.IsForgotten()) {
             item.searchForFile = false;
             return false;
         }

@@ -30,8 +30,10 @@ public:
     void Refresh();
     /// The items' files. It is written on a thread of its own.
     void Remember(const std::vector<MovieListEntry>& items);
-    void Forget(const MovieListEntry& item); ///< its user unlocates it, and wants that to last
-    void Flush();                            ///< returns when everything is written; at shut-down
+    /// The item's file is not that of the item, or its user does not want it. `isSought`: others may be
+    /// looked for, else it has none until its user chooses one, also after the next start.
+    void Forget(const MovieListEntry& item, bool isSought);
+    void Flush(); ///< returns when everything is written; at shut-down
     /// An item without a file gets the place where this user had its film last, and what was in it there. If
     /// the film was rendered again since, this is the former one. False when there was none, or the user has
     /// unlocated it there: then it is not looked for either.
@@ -58,7 +60,7 @@ private:
         FileAge age;                ///< of the copy
         int day = 0;                ///< when it was here last
         bool operator==(const Film&) const = default;
-        bool IsUnlocated() const { return hash.empty(); } ///< it is known that this is not the film
+        bool IsForgotten() const { return hash.empty(); }
     };
     using Films = std::map<Place, Film>;
 

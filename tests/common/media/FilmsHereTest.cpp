@@ -144,7 +144,7 @@ TEST_F(FilmsHereTest, AreForgottenWhenTheirUserUnlocatesThem)
     FilmsHere films;
     films.Refresh();
     EXPECT_EQ(Recall(films, wrong), "/films/wrong.mov");
-    films.Forget(wrong);
+    films.Forget(wrong, true);
     films.Flush();
     FilmsHere next;
     next.Refresh();

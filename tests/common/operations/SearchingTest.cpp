@@ -355,6 +355,9 @@ TEST_F(Searching, ASmallerCopyGoesToTheItemThatItFitsBetterOnceThatIsThere)
     EXPECT_EQ(Item(1).fullPathFileName, path);
     EXPECT_EQ(Item(0).fullPathFileName, "");
     EXPECT_EQ(view.media, "") << "nobody looks at it under the wrong name";
+    MovieListEntry hall = Item(0);
+    EXPECT_FALSE(controller.GetLocator().GetSearch().filmsHere.Recall(hall)) << "nor tomorrow";
+    EXPECT_TRUE(hall.searchForFile);
     EXPECT_THAT(Sent(), testing::Contains("MOVIE_UNLOCATED;0"));
     EXPECT_EQ(Search(), "Located 0 media files.");
 }
