@@ -27,15 +27,19 @@
 #include <vector>
 
 #include <dlfcn.h>
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
-static std::atomic<bool> isFarFilmAway = false;
+static std::atomic<bool> isFarFilmAway = false, isFarFilmAwaited = false;
 
 /// In place of the system's: whoever asks for "far.mov" waits for as long as its disk is away.
 extern "C" int stat(const char* path, struct stat* status) noexcept
 {
-    while (isFarFilmAway && std::strstr(path, "/far.mov"))
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    if (std::strstr(path, "/far.mov")) {
+        while ((isFarFilmAwaited = isFarFilmAway.load()))
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
     static const auto next = reinterpret_cast<decltype(&stat)>(dlsym(RTLD_NEXT, "stat64"));
     return next(path, status);
 }
@@ -367,19 +371,31 @@ TEST_F(Probing, TheThumbnailsThatSomebodyLooksForComeFirst)
     isFarFilmAway = true; // until all are asked for
     LateThumbnails thumbnails({});
     thumbnails.Add(home / "far.mov", home / "far.png", false);
-    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    ASSERT_TRUE(GuiQueue::RunUntil([] { return isFarFilmAwaited.load(); }, std::chrono::seconds(60)));
     const std::vector<std::string> paths = {home / "0.png", home / "1.png", home / "2.png", home / "3.png"};
     for (const std::string& path : paths)
         thumbnails.Add(home / "film.mov", path, false);
     for (const int seen : {3, 2})
         thumbnails.Hurry(paths[seen]);
+
+    // The times of files that are written one after another may be the same.
+    const int arrivals = inotify_init1(IN_NONBLOCK);
+    ASSERT_NE(inotify_add_watch(arrivals, home.GetPath().c_str(), IN_MOVED_TO), -1);
+    std::string order;
+    const auto haveAllCome = [&] {
+        alignas(inotify_event) char events[4096];
+        const ssize_t size = read(arrivals, events, sizeof(events));
+        for (ssize_t at = 0; at < size;) {
+            const auto* const event = reinterpret_cast<const inotify_event*>(events + at);
+            order += event->name + std::string(" ");
+            at += sizeof(inotify_event) + event->len;
+        }
+        return std::ranges::count(order, ' ') == 5;
+    };
     isFarFilmAway = false;
-    const auto isDone = [&] { return std::ranges::all_of(paths, FileExists); };
-    ASSERT_TRUE(GuiQueue::RunUntil(isDone, std::chrono::seconds(60)));
-    std::vector<int> order = {0, 1, 2, 3};
-    std::ranges::stable_sort(order, {},
-                             [&](int each) { return std::filesystem::last_write_time(paths[each]); });
-    EXPECT_EQ(order, (std::vector<int>{2, 3, 0, 1}));
+    EXPECT_TRUE(GuiQueue::RunUntil(haveAllCome, std::chrono::seconds(60)));
+    EXPECT_EQ(order, "far.png 2.png 3.png 0.png 1.png ");
+    close(arrivals);
 }
 
 TEST_F(Probing, ASlowFileKeepsNobodyWaitingAndTheFileOfTheLaterProbeHasTheThumbnail)
