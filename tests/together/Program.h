@@ -114,13 +114,19 @@ inline bool IsShown(const std::string& title)
     return !FindWindows(title).empty();
 }
 
-/// Gives the window the keyboard and presses a key. On a slow machine the key may reach what comes after the
-/// window, so use none that does harm there.
+/// Gives the window the keyboard and types with xdotool. By a call of its own: after a search it would send
+/// keys to the window that was found, and one that opens another window would stay down for ever.
+inline void TypeInto(const std::string& title, const std::string& keys)
+{
+    (void)!std::system(("xdotool search --onlyvisible --name '" + title +
+                        "' windowfocus --sync >/dev/null 2>&1 && xdotool " + keys)
+                           .c_str());
+}
+
+/// On a slow machine the key may reach what comes after the window, so use none that does harm there.
 inline void Press(const std::string& title, const std::string& key)
 {
-    (void)!std::system(("xdotool search --onlyvisible --name '" + title + "' windowfocus --sync key " + key +
-                        " >/dev/null 2>&1")
-                           .c_str());
+    TypeInto(title, "key " + key);
 }
 
 /// What a click on the close box does.

@@ -141,7 +141,7 @@ protected:
                 std::this_thread::sleep_for(std::chrono::milliseconds(20));
             return IsShown(window);
         }));
-        (void)!std::system(("xdotool type " + file).c_str());
+        TypeInto(window, "type " + file);
         ASSERT_TRUE(WaitUntil([&] { // the first press may only end the completion
             Press(window, "Return");
             return !IsShown(window);
@@ -195,7 +195,7 @@ TEST_F(SilentDisk, OfTheFilmThatIsShownKeepsNobodyFromTheNextOneNorFromSavingAnd
     Press(mainWindow, "ctrl+s");
     ASSERT_TRUE(WaitUntil([] { return IsShown(chooser); }));
     const std::string saved = home / "day.qvj";
-    (void)!std::system(("xdotool type " + saved).c_str());
+    TypeInto(chooser, "type " + saved);
     ASSERT_TRUE(WaitUntil([&] { // the first press may only end the completion
         Press(chooser, "Return");
         return std::filesystem::exists(saved);
@@ -386,7 +386,7 @@ TEST_F(SilentDisk, WithAFilmThatWasFoundDoesNotKeepTheSearchFromMissingMedia)
         Press(question, "Return"); // Use a Folder
         return IsShown(folderChooser);
     }));
-    (void)!std::system(("xdotool type " + home / "shelf").c_str());
+    TypeInto(folderChooser, "type " + home / "shelf");
     ASSERT_TRUE(WaitUntil([] { // the first press may only end the completion
         Press(folderChooser, "Return");
         return !IsShown(folderChooser);
