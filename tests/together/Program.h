@@ -1,5 +1,6 @@
 #pragma once
 
+#include "tests/support/CommandOutput.h"
 #include "tests/support/TestHome.h"
 
 #include <gtest/gtest.h>
@@ -23,9 +24,10 @@
 #include <unistd.h>
 
 /// Looks again and again, for as long as the slowest machine may need.
-inline bool WaitUntil(const std::function<bool()>& done)
+inline bool WaitUntil(const std::function<bool()>& done,
+                      std::chrono::seconds limit = std::chrono::seconds(120))
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(120);
+    const auto end = std::chrono::steady_clock::now() + limit;
     while (!done()) {
         if (std::chrono::steady_clock::now() > end)
             return false;
@@ -112,6 +114,12 @@ inline std::vector<unsigned long> FindWindows(const std::string& title)
 inline bool IsShown(const std::string& title)
 {
     return !FindWindows(title).empty();
+}
+
+/// The titles of all windows on the screen, to tell why a wait has failed.
+inline std::string GetShownTitles()
+{
+    return GetCommandOutput("xdotool search --onlyvisible --name . getwindowname %@ 2>&1");
 }
 
 /// Gives the window the keyboard and types with xdotool. By a call of its own: after a search it would send

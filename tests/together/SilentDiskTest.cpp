@@ -78,17 +78,14 @@ protected:
         XCloseDisplay(display);
         return (pixel & 0xffffff) == 0xff0000;
     }
-    /// With time to paint: a second press would go on to the next item.
-    static bool IsPictureShownAfter(const std::string& key)
+    /// Goes on until the picture is shown, or an item that is not the picture. That item may join the
+    /// playlist only now, and on a busy machine it may be shown late: a second press would lead past it.
+    static bool GoOnTo(bool isPicture, const std::string& key = "Next")
     {
-        Press(mainWindow, key);
-        std::this_thread::sleep_for(std::chrono::seconds(1));
-        return IsPictureShown();
-    }
-    /// It may join the playlist later than the picture.
-    static bool ShowNextFilm()
-    {
-        return WaitUntil([] { return !IsPictureShownAfter("Next"); });
+        return WaitUntil([&] {
+            Press(mainWindow, key);
+            return WaitUntil([&] { return IsPictureShown() == isPicture; }, std::chrono::seconds(10));
+        });
     }
     static void Draw()
     {
@@ -105,20 +102,14 @@ protected:
                                        return file.path().filename().string().find(name) != std::string::npos;
                                    });
     }
-    /// Presses the keys behind the first entry of "Annotations", until it shows. On a busy machine the menu
-    /// may open with that entry chosen. Pressed again too soon, they would choose something else as well.
+    /// Presses the keys at the first entry of "Annotations", until it shows. Pressed again too soon, they
+    /// would choose something else as well.
     static bool ChooseFromAnnotations(const std::string& keys, const std::function<bool()>& hasBegun)
     {
         return WaitUntil([&] {
-            for (const std::string first : {"Down ", ""}) {
-                Press(mainWindow, "--delay 150 Escape Escape F10 Right Right Right " + first + keys);
-                for (int look = 0; look < 1000; ++look) {
-                    if (hasBegun())
-                        return true;
-                    std::this_thread::sleep_for(std::chrono::milliseconds(20));
-                }
-            }
-            return false;
+            (void)!std::system("xdotool mousemove 0 0"); // a menu that opens under it begins with that entry
+            Press(mainWindow, "--delay 150 Escape Escape F10 Right Right Right Down " + keys);
+            return WaitUntil(hasBegun, std::chrono::seconds(20));
         });
     }
     /// "Save All Annotated Frames in Playlist"
@@ -137,9 +128,7 @@ protected:
     {
         ASSERT_TRUE(WaitUntil([&] { // a busy window may lose a key
             Press(mainWindow, key);
-            for (int look = 0; look < 500 && !IsShown(window); ++look)
-                std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            return IsShown(window);
+            return WaitUntil([&] { return IsShown(window); }, std::chrono::seconds(10));
         }));
         TypeInto(window, "type " + file);
         ASSERT_TRUE(WaitUntil([&] { // the first press may only end the completion
@@ -160,7 +149,7 @@ protected:
     {
         LeaveStartDialog();
         ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
-        ASSERT_TRUE(ShowNextFilm());
+        ASSERT_TRUE(GoOnTo(false));
     }
 
     const std::filesystem::path demoFolder = std::filesystem::path(PROGRAM).parent_path() / "share/quorvane";
@@ -212,11 +201,11 @@ TEST_P(SilentDiskSooner, OfTheNextFilmLeavesTheOthersToTheUser)
 {
     Program program({"--add=" + picture, "--add=" + film}, SILENT_PROGRAM);
     ShowFilmBehindPicture();
-    ASSERT_TRUE(IsPictureShownAfter("Next"));
+    ASSERT_TRUE(GoOnTo(true));
     GoAway();
-    Press(mainWindow, "Next");
-    ASSERT_TRUE(WaitUntil([this] { return IsAwaited(); }));
-    EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Next"); }));
+    ASSERT_TRUE(GoOnTo(false));
+    EXPECT_TRUE(WaitUntil([this] { return IsAwaited(); }));
+    EXPECT_TRUE(GoOnTo(true));
 }
 
 TEST_F(SilentDisk, OfTheNextPictureShowsItAsSoonAsItAnswers)
@@ -279,12 +268,13 @@ TEST_F(SilentDisk, OfAPictureLetsACopyTakeItsPlace)
     Choose("ctrl+shift+a", "^Add Files", picture);
     EXPECT_TRUE(WaitUntil([] {
         Press(mainWindow, "ctrl+o"); // does nothing while media is being added
-        return IsShown(opener);
+        return WaitUntil([] { return IsShown(opener); }, std::chrono::seconds(10));
     }));
-    EXPECT_TRUE(WaitUntil([] {
-        CloseWindows(opener); // the window takes no key before, and each press above may have opened one
-        return IsPictureShownAfter("Next");
+    EXPECT_TRUE(WaitUntil([] { // the window takes no key before
+        CloseWindows(opener);
+        return !IsShown(opener);
     }));
+    EXPECT_TRUE(GoOnTo(true)) << GetShownTitles();
 }
 
 TEST_F(SilentDisk, OfAPictureKeepsItWhenItOnlyHasToWakeUp)
@@ -318,9 +308,14 @@ TEST_F(SilentDisk, OfManyFilmsInManyFoldersLetsTheRestOfTheirSessionOpen)
     GoAway();
     Program program({"--open=" + home.Put("day.qvj", session)}, SILENT_PROGRAM);
     LeaveStartDialog();
+    static constexpr char playlist[] = "^Playlist Viewer$";
     EXPECT_TRUE(WaitUntil([] {
-        Press(mainWindow, "Prior"); // from the first item to the last
-        return IsPictureShown();
+        Press(mainWindow, "ctrl+shift+l");
+        if (!WaitUntil([] { return IsShown(playlist); }, std::chrono::seconds(10)))
+            return false;
+        Press(playlist, "End Return"); // shows the last item, which joins the session last
+        CloseWindows(playlist);        // it lies over the picture
+        return WaitUntil([] { return IsPictureShown(); }, std::chrono::seconds(2));
     }));
 }
 
@@ -346,7 +341,7 @@ TEST_P(SilentDiskSooner, OfAFilmLetsTheRestOfItsSessionOpen)
     GoAway();
     Program program({"--open=" + home.Put("day.qvj", session + "</session>")}, SILENT_PROGRAM);
     LeaveStartDialog();
-    EXPECT_TRUE(WaitUntil([] { return IsPictureShownAfter("Prior"); })); // from the first item to the last
+    EXPECT_TRUE(GoOnTo(true, "Prior")); // from the first item to the last
 }
 
 TEST_F(SilentDisk, WithAnotherCopyOfAPictureDoesNotHoldWhoeverOpensASessionFileThatNamesIt)
@@ -361,7 +356,7 @@ TEST_F(SilentDisk, WithAnotherCopyOfAPictureDoesNotHoldWhoeverOpensASessionFileT
     ASSERT_TRUE(WaitUntil([] { return IsPictureShown(); }));
     GoAway();
     Choose("ctrl+o", opener, file);
-    EXPECT_TRUE(WaitUntil([] { return !IsPictureShownAfter("Next"); })); // the file has brought another item
+    EXPECT_TRUE(GoOnTo(false)) << "the file has brought another item";
 }
 
 TEST_F(SilentDisk, WithAFilmThatWasFoundDoesNotKeepTheSearchFromMissingMedia)
@@ -377,9 +372,8 @@ TEST_F(SilentDisk, WithAFilmThatWasFoundDoesNotKeepTheSearchFromMissingMedia)
     Program program({"--open=" + home.Put("day.qvj", session)}, SILENT_PROGRAM);
     LeaveStartDialog();
     ASSERT_TRUE(WaitUntil([] {
-        Press(mainWindow, "Escape Escape F10 Right Down m");  // Locate Missing Media, once there is some
-        std::this_thread::sleep_for(std::chrono::seconds(2)); // or the next press would close the box
-        return IsShown(question);
+        Press(mainWindow, "Escape Escape F10 Right Down m"); // Locate Missing Media, once there is some
+        return WaitUntil([] { return IsShown(question); }, std::chrono::seconds(10)); // Escape would close it
     }));
     GoAway();
     ASSERT_TRUE(WaitUntil([] {
@@ -421,7 +415,7 @@ TEST_P(SilentDiskSooner, OfAFilmWithDrawingsDoesNotKeepTheFramesOfOthersFromBein
     Program program({"--add=" + film, "--add=" + picture}, SILENT_PROGRAM);
     LeaveStartDialog();
     for (const bool isNear : {true, false, true}) {
-        ASSERT_TRUE(WaitUntil([&] { return IsPictureShownAfter("Next") == isNear; }));
+        ASSERT_TRUE(GoOnTo(isNear));
         Draw();
     }
     GoAway();
@@ -440,9 +434,10 @@ TEST_P(SilentDiskSooner, OfAFilmDoesNotKeepOthersFromBeingExported)
                    "y=\"0\"/><endPoint x=\"1\" y=\"1\"/></circle></annotation></media>";
     Program program({"--open=" + home.Put("day.qvj", session + "</session>")}, SILENT_PROGRAM);
     LeaveStartDialog();
-    ASSERT_TRUE(WaitUntil([] { return IsPictureShownAfter("Prior"); })); // from the first item to the last
+    ASSERT_TRUE(GoOnTo(true, "Prior")); // from the first item to the last
     GoAway();
-    Press(mainWindow, "F10 Right Right Right Down Down Right Down Return"); // Export All Annotated Movies
+    ASSERT_TRUE(ChooseFromAnnotations("Down Right Down Return", [this] { return IsAwaited(); }))
+        << "Export All Annotated Movies";
     EXPECT_TRUE(WaitUntil([this] { return HasSaved("near.mov"); }));
     ComeBack(); // it has only taken long to wake up
     EXPECT_TRUE(WaitUntil([this] { return HasSaved("far.mov"); }));
