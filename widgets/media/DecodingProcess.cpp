@@ -229,6 +229,8 @@ void EndWithProgram(int /*signal*/)
 /// Until the program closes the connection, be it during a picture.
 void Serve(int memory)
 {
+    char greeting = 0;
+    Transfer(write, STDIN_FILENO, &greeting, sizeof(greeting));
     const rlim_t ownAddresses = CountAddresses();
     std::signal(SIGIO, &EndWithProgram);
     fcntl(STDIN_FILENO, F_SETOWN, getpid());
@@ -264,14 +266,27 @@ void DecodingProcess::Run(int connection, int memory)
     }
 }
 
+/// Somebody may just have ended the origin, which then takes an order and does nothing more.
 DecodingProcess::DecodingProcess(EarlyCopy& origin) : memory(memfd_create("picture", MFD_CLOEXEC))
+{
+    constexpr int mostAttempts = 3;
+    for (int attempt = 0; attempt < mostAttempts && !Start(origin); ++attempt) {
+    }
+}
+
+bool DecodingProcess::Start(EarlyCopy& origin)
 {
     int ends[2];
     if (memory < 0 || socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
-        return;
-    connection = ends[0];
+        return false;
     origin.Start(ends[1], memory);
     close(ends[1]);
+    char greeting;
+    if (Transfer(read, ends[0], &greeting, sizeof(greeting)))
+        connection = ends[0];
+    else
+        close(ends[0]);
+    return connection >= 0;
 }
 
 DecodingProcess::~DecodingProcess()

@@ -33,6 +33,7 @@ public:
     static void Run(int connection, int memory); ///< all that the process does
 
 private:
+    bool Start(EarlyCopy& origin); ///< false when the process has not begun
     ImageFile Decode(const DecodingOrder& order);
 
     int connection = -1;

@@ -14,7 +14,8 @@ public:
     using Task = void (*)(int connection, int memory);
 
     explicit EarlyCopy(Task task);
-    /// Lets a further copy do the task. The files stay open here, too. Any thread.
+    /// Lets a further copy do the task. The files stay open here, too. Nothing is done when somebody ends the
+    /// copy that makes them at this moment: only the task's own answer tells that it has begun. Any thread.
     void Start(int connection, int memory);
 
 private:
