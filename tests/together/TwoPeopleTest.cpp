@@ -153,15 +153,22 @@ TEST_F(TwoPeople, ReviewAFilm)
     Drag(ben, 300, 500, GetSize(ben).height - 100);
     EXPECT_TRUE(bothShowAnother()) << "Ben drags the timeline";
 
+    Do(To(anna) + " key ctrl+l"); // a busy machine may need longer than the film
     Do(To(anna) + " key space");
     for (const WindowId window : {anna, ben})
         EXPECT_TRUE(WaitUntil([&] { return GetPicture(window) != shown; })) << "both play";
     Do(To(ben) + " key k");
-    EXPECT_TRUE(bothShowAnother()) << "Ben pauses";
+    EXPECT_TRUE(WaitUntil([&] {
+        shown = GetPicture(anna);
+        std::this_thread::sleep_for(std::chrono::seconds(1)); // they may also be at one frame while they play
+        return shown == GetPicture(anna) && shown == GetPicture(ben);
+    })) << "Ben pauses";
 
+    Do(To(anna) + " key Home");
+    EXPECT_TRUE(WaitUntil([&] { return GetPicture(anna) == first && GetPicture(ben) == first; }));
+    shown = first;
     Do(To(anna) + " key End");
     EXPECT_TRUE(bothShowAnother());
-    Do(To(anna) + " key ctrl+l");
     Do(To(ben) + " key Right");
     EXPECT_TRUE(bothShowAnother());
     EXPECT_EQ(shown == first, true) << "after the last frame comes the first";

@@ -380,6 +380,7 @@ TEST_F(Playback, ADamagedPlaceOfTheDiskIsNotTakenForOneThatHasGone)
     EXPECT_LT(watcher.GetLast(), 40) << "the place was not read";
     EXPECT_EQ(watcher.failures, 0);
     std::filesystem::rename(home / "a.mp4", home / "b.mp4");
+    film.SetLooping(true); // a busy machine may leave the place out once
     film.Play(1, 30);
     EXPECT_TRUE(watcher.WaitFor([&] { return watcher.failures > 0; })) << "the film has gone";
     film.Close();

@@ -454,6 +454,7 @@ TEST_F(DrawingTest, AFilmThatIsGoneTakesItsOpenTextFromTheKeyboard)
 
 TEST_F(DrawingTest, ATextForABoxThatWasDrawnOnAPlayingFilmRunsNoShortcuts)
 {
+    frame->SetLooping(true); // a busy machine may need longer than the film
     communication.Say("ben", "STATE;1;0");
     ASSERT_TRUE(WaitFor([&] { return frame->GetPlaybackSpeed() == 1; }));
     Type('4', wxMOD_CONTROL);
