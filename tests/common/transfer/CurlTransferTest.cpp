@@ -170,10 +170,12 @@ TEST_P(Protocol, CancelEndsEveryStatus)
     silent->url.port = ParseInt(servers["silent"]);
     refusing->url.password = "stale";
 
-    const std::vector<Stream> streams = {Download(silent, "1"), Download(slow, "2"), Download(slow, "3"),
-                                         Download(slow, "4"), Download(slow, "5")};
+    std::vector<Stream> streams = {Download(silent, "1"), Download(slow, "2")};
     ASSERT_TRUE(Reaches(streams[0], Status::Connecting));
-    for (const int running : {1, 2, 3})
+    ASSERT_TRUE(Reaches(streams[1], Status::Transferring)); // whoever waits for the log-in may be overtaken
+    for (const char* const name : {"3", "4", "5"})
+        streams.push_back(Download(slow, name));
+    for (const int running : {2, 3})
         ASSERT_TRUE(Reaches(streams[running], Status::Transferring));
     streams[1]->Pause();
     EXPECT_EQ(streams[4]->GetStatusText(), "Waiting") << "four run at once, paused or not";
