@@ -163,14 +163,12 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseUp(SessionController& controlle
     const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
     if (!textBox)
         return ToolCursor::Arrow;
-    if (hit.part == TextBoxPart::CloseIcon) {
-        if (textBox->closePressed) { // the pointer is still there
-            DeleteTextBox(controller, hit.id);
-            keys.StopTyping();
-        }
+    if (hit.part == TextBoxPart::CloseIcon && textBox->closePressed) { // the pointer is still there
+        DeleteTextBox(controller, hit.id);
+        keys.StopTyping();
         return ToolCursor::Cross;
     }
-    if (hit.part != TextBoxPart::Inside)
+    if (hit.part == TextBoxPart::TitleBar || hit.part == TextBoxPart::ResizeCorner)
         controller.GetSender().SendTextUpdatePosition(controller.GetState()->roomAddress, textBox->objectId,
                                                       textBox->box);
     if (isNew)

@@ -485,10 +485,10 @@ TEST_F(DrawingTest, ATextForABoxThatWasBegunOnTheHandleOfAnotherRunsNoShortcuts)
     WaitFor([&] { return note->GetText() == "k"; });
     Type(WXK_RETURN);
     ASSERT_TRUE(WaitFor([&] { return !note->editing; }));
-    for (const wxPoint handle : {wxPoint(378, 228), wxPoint(200, 88)}) {
+    for (const wxPoint handle : {wxPoint(112, 92), wxPoint(378, 228), wxPoint(200, 88)}) {
         const QVBox2<float> before = note->box;
         Drag({handle, {300, 250}, {420, 300}});
-        ASSERT_NE(note->box.x2, before.x2);
+        ASSERT_EQ(note->box.x2 == before.x2, handle.x == 112) << "the cross moves nothing";
         TakeLines();
         TypeText("milk comic");
         RunFor(100);
