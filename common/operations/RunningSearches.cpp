@@ -2,6 +2,7 @@
 
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/Log.h"
+#include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SessionController.h"
 #include "common/session/SessionState.h"
@@ -124,7 +125,9 @@ void RunningSearches::End(const std::shared_ptr<Work>& work)
     }
     if (!again.empty())
         LookFor(again);
-    for (const Running& search : ended)
+    for (const Running& search : ended) {
+        TellWhetherHere(controller, search.item.movieIndex); // it seemed to lie where the others have theirs
         for (const auto& tell : search.waiting)
             tell(locator.HasFile(search.item.movieIndex));
+    }
 }

@@ -937,6 +937,20 @@ TEST_F(Locating, BoardsOfOthersAreOpenedWhenTheyAreShown)
     EXPECT_TRUE(WaitFor([&] { return isHere(0); }));
 }
 
+TEST_F(Locating, ABoardThatHasGoneBeforeItIsShownIsToldMissingAgain)
+{
+    const std::string path = home.Put("a.tif", "64 48 1 a");
+    Item(0).fileName = "a.tif";
+    Item(0).hash = ComputeFileFingerprint(path);
+    Item(0).remoteInfo.fullPathFileName = path;
+    locator.GetReturnedFiles().Take({0});
+    ASSERT_TRUE(WaitFor([&] { return HasUserLocatedMovie(state, state.ownUserId.Copy(), 0); }));
+    std::filesystem::remove(path);
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return !HasUserLocatedMovie(state, state.ownUserId.Copy(), 0); }));
+    EXPECT_THAT(Sent(), testing::Contains("MOVIE_UNLOCATED;0"));
+}
+
 /// Its author is about to. Else the proxy of somebody who searches by names would become everybody's film.
 TEST_F(Locating, NobodyTellsWhatIsInAnItemOfSomebodyElse)
 {
