@@ -39,7 +39,7 @@ void MediaExrImage::Open(const std::string& path, int frame, const MediaOpenOpti
     std::vector<int64_t> times(pictures.size());
     std::iota(times.begin(), times.end(), 0);
     entry.frameTimes = std::move(times);
-    SetOpen(true);
+    FinishOpening(entry, frame);
 }
 
 void MediaExrImage::Close()
@@ -58,6 +58,8 @@ void MediaExrImage::SetCurrentFrame(int frame)
 {
     if (frame >= 0 && frame < GetFrameCount())
         ShowLayer(frame);
+    else
+        MediaFreeImageFrame::SetCurrentFrame(frame);
 }
 
 bool MediaExrImage::ShowLayer(int index)

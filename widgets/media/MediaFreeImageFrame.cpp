@@ -1,5 +1,7 @@
 #include "widgets/media/MediaFreeImageFrame.h"
 
+#include "common/foundations/Files.h"
+#include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/MovieListEntry.h"
 
@@ -54,7 +56,8 @@ bool MediaFreeImageFrame::Describe(ImageFile file, MovieListEntry& entry) const
     return true;
 }
 
-void MediaFreeImageFrame::Open(const std::string& path, int, const MediaOpenOptions&, MovieListEntry&)
+void MediaFreeImageFrame::Open(const std::string& path, int frame, const MediaOpenOptions&,
+                               MovieListEntry& entry)
 {
     Close();
     Image picture = ToDisplayable(FillTransparentGround(LoadImageFile(path, GetKeys())));
@@ -73,7 +76,23 @@ void MediaFreeImageFrame::Open(const std::string& path, int, const MediaOpenOpti
     if (!picture)
         return;
     SetPicture(std::move(picture));
+    FinishOpening(entry, frame);
+}
+
+void MediaFreeImageFrame::FinishOpening(const MovieListEntry& entry, int frame)
+{
+    isCopyOfLayers = !entry.HasSharedMedia() && StringToLower(GetFileExtension(entry.fileName)) == "exr";
+    SetCurrentFrame(frame);
     SetOpen(true);
+}
+
+void MediaFreeImageFrame::SetCurrentFrame(int frame)
+{
+    const std::lock_guard guard(lock);
+    if (!isCopyOfLayers || frame < 0)
+        return;
+    shownFrame = frame;
+    SetFrameDirty(bitmap != nullptr);
 }
 
 void MediaFreeImageFrame::Close()

@@ -23,15 +23,20 @@ public:
     int GetHeight() const override { return height; }
     MediaFrameBuffer GetFrameBuffer() const override;
     int GetCurrentFrame() const override { return GetFrameBuffer().frame; }
+    /// Somebody's smaller copy of an EXR may lack layers. Its picture stands for them: the others draw there.
+    void SetCurrentFrame(int frame) override;
 
 protected:
     /// Probe, for a picture that has been read.
     bool Describe(ImageFile file, MovieListEntry& entry) const;
     /// Shows this picture from the next paint on; for back-ends that read their files in another way.
     void SetPicture(std::shared_ptr<FIBITMAP> picture, int frame = 0);
+    /// At the end of Open.
+    void FinishOpening(const MovieListEntry& entry, int frame);
 
 private:
-    mutable std::mutex lock; ///< guards the members below: a painting thread reads them
+    bool isCopyOfLayers = false; ///< since it was opened
+    mutable std::mutex lock;     ///< guards the members below: a painting thread reads them
     std::shared_ptr<FIBITMAP> bitmap;
     int shownFrame = 0;
     std::atomic<int> width{0};

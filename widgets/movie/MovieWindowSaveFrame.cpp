@@ -187,7 +187,8 @@ bool MovieWindowSaveFrame::ReadFrame(RenderScene scene, int frame, PixelSize siz
         return false;
     scene.frame = scene.items[0].frame = frame;
     const int count = std::max(source->entry.GetWholeFrameCount(), source->entry.totalFrames);
-    if (count > 0 && frame >= count) {
+    const bool hasLayer = source->media.IsFreeImageFrame(0) && media.GetCurrentFrame() == frame;
+    if (count > 0 && frame >= count && !hasLayer) {
         painter.ReleaseFrames(); // the media has become shorter: its last picture is not what was drawn on
     } else {
         media.SetFrameDirty(true);

@@ -168,6 +168,22 @@ TEST_F(Exr, ALayerOfColoursStandsForTheFile)
     }
 }
 
+/// Else nobody with such a copy would see what the others draw on the finished picture.
+TEST_F(Exr, ASmallerCopyStandsForTheLayersThatItLacks)
+{
+    WriteExr(path, {{}});
+    entry.fileName = "passes.exr";
+    entry.hash = "passes";
+    entry.AcceptCopy({"copy", "", {}});
+    MediaFreeImageFrame flat; // of another format
+    for (MediaBase* const copy : {static_cast<MediaBase*>(&flat), static_cast<MediaBase*>(&media)}) {
+        copy->Open(path, 2, {}, entry);
+        EXPECT_EQ(copy->GetCurrentFrame(), 2);
+        copy->SetCurrentFrame(3);
+        EXPECT_EQ(copy->GetFrameBuffer().frame, 3) << "drawings are looked up by it";
+    }
+}
+
 TEST_F(Exr, PartsAreLayers)
 {
     ASSERT_TRUE(Open({{.channels = {"R", "G", "B", "A"}},
