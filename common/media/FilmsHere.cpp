@@ -147,20 +147,28 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         writing.Add([this] { Flush(); });
 }
 
-/// Only its name when nobody has told a place.
-static const std::string& GetNamedPlace(const MovieListEntry& item)
+void FilmsHere::Forget(const MovieListEntry& item)
 {
-    const std::string& place = GetKnownPlace(item);
-    return place.empty() ? item.fileName : place;
+    const Film film{.there = item.remoteInfo.fullPathFileName, .day = GetToday()};
+    std::vector<MediaContent> contents = item.formerContents; // else it would be known as one of these
+    contents.push_back(item.GetContent());
+    for (const MediaContent& content : contents) {
+        const Place place{content.hash, item.GetLastPath()};
+        known.Lock()->insert_or_assign(place, film);
+        unwritten.Lock()->insert_or_assign(place, film);
+    }
+    writing.Add([this] { Flush(); });
 }
 
-void FilmsHere::Forget(const MovieListEntry& item, bool isSought)
+bool FilmsHere::IsForgotten(const std::string& path, const MovieListEntry& item) const
 {
-    const Place place{item.hash, item.GetLastPath()};
-    const Film film{.there = isSought ? "" : GetNamedPlace(item), .day = GetToday()};
-    known.Lock()->insert_or_assign(place, film);
-    unwritten.Lock()->insert_or_assign(place, film);
-    writing.Add([this] { Flush(); });
+    const std::string& theirs = item.remoteInfo.fullPathFileName;
+    auto films = known.Lock();
+    const auto film = films->find({item.hash, path});
+    if (film == films->end() || !film->second.IsForgotten())
+        return false;
+    const std::string& there = film->second.there; // another shot may begin alike
+    return there == theirs || there.empty() || theirs.empty();
 }
 
 /// What may share its fingerprint with others is only known by its place, or by the whole file, which a
@@ -178,17 +186,15 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
                isSingle = !isPicture || item.GetWholeFrameCount() == 1,
                isVague = isPicture || IsFingerprintVague(item);
     const auto isItem = [&](const Place& place, const Film& film) {
-        if (film.IsForgotten())
-            return film.there == GetNamedPlace(item);
         const bool isWhole = isSingle && !content.fullHash.empty() && film.fullHash == content.fullHash;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
         const bool isThere = film.there == wanted || std::ranges::count(here, place.path) > 0;
-        return isWhole || isNamed || isThere;
+        return !film.IsForgotten() && (isWhole || isNamed || isThere);
     };
     const auto rate = [&](const Place& place, const Film& film) {
         const bool isCopy = film.hash == content.hash || film.acceptedFor == content.hash;
         const int names = std::max(CountSameNames(place.path, wanted), CountSameNames(film.there, wanted));
-        return std::tuple(!film.IsForgotten(), isCopy, names, film.day);
+        return std::tuple(isCopy, names, film.day);
     };
     auto best = films.end();
     for (auto each = films.lower_bound({content.hash, ""});
@@ -211,10 +217,6 @@ bool FilmsHere::Recall(MovieListEntry& item) const
         if (found == films->end())
             continue;
         const auto& [place, film] = *found;
-        if (film.IsForgotten()) {
-            item.searchForFile = false;
-            return false;
-        }
         const std::string& theirs = item.remoteInfo.fullPathFileName;
         const bool isShared = theirs.empty() || theirs == place.path || film.there == place.path;
         item.missingFilePath = place.path;
@@ -244,9 +246,10 @@ bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& co
 
 bool FilmsHere::IsOfAnother(const std::string& path, const MovieListEntry& item) const
 {
-    const int names =
-        std::max(1, CountSameNames(GetKnownPlace(item), path)); // that of the file tells nothing
+    const std::string& wanted = GetKnownPlace(item);
+    const int names = std::max(1, CountSameNames(wanted, path)); // that of the file tells nothing
     auto films = known.Lock();
     const auto film = films->find({item.hash, path});
-    return film != films->end() && CountSameNames(film->second.there, path) > names;
+    return film != films->end() && (CountSameNames(film->second.there, path) > names ||
+                                    CountSharedNames(film->second.there, wanted) < 0);
 }

@@ -30,18 +30,19 @@ public:
     void Refresh();
     /// The items' files. It is written on a thread of its own.
     void Remember(const std::vector<MovieListEntry>& items);
-    /// The item's file is not that of the item, or its user does not want it. `isSought`: others may be
-    /// looked for, else it has none until its user chooses one, also after the next start.
-    void Forget(const MovieListEntry& item, bool isSought);
+    /// The file that the item has is not its film, or its user does not want it.
+    void Forget(const MovieListEntry& item);
+    /// No search gives the item that file again, also after the next start. The film may lie elsewhere.
+    bool IsForgotten(const std::string& path, const MovieListEntry& item) const;
     void Flush(); ///< returns when everything is written; at shut-down
     /// An item without a file gets the place where this user had its film last, and what was in it there. If
-    /// the film was rendered again since, this is the former one. False when there was none, or the user has
-    /// unlocated it there: then it is not looked for either.
+    /// the film was rendered again since, this is the former one. False when there was none.
     bool Recall(MovieListEntry& item) const;
     /// This user had the file as the copy of another film than the item's, which its folders fit as well.
     bool WasCopyOfAnother(const std::string& path, const MediaContent& content,
                           const MovieListEntry& item) const;
-    /// This user had the file as a film that lies more like it than the item does.
+    /// This user had the file as a film that lies more like it than the item does, or has another number of a
+    /// shot or version in its path.
     bool IsOfAnother(const std::string& path, const MovieListEntry& item) const;
     static void DeleteFile(); ///< the next start knows of none
 

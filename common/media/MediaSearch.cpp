@@ -136,7 +136,9 @@ bool MediaSearch::LiesWhereTold(const MovieListEntry& item) const
     const std::string& there = item.remoteInfo.fullPathFileName;
     std::vector<std::string> places = FindPlacesHere(there);
     places.push_back(there);
-    const auto isItem = [&](const std::string& path) { return ReadFingerprint(path) == item.hash; };
+    const auto isItem = [&](const std::string& path) {
+        return !filmsHere.IsForgotten(path, item) && ReadFingerprint(path) == item.hash;
+    };
     return !item.hash.empty() && std::ranges::any_of(places, isItem);
 }
 
@@ -222,6 +224,8 @@ std::optional<MovieListEntry> MediaSearch::FindFile(const MovieListEntry& item,
         };
         for (const std::string& path :
              ReadUnlessSilent({folder}, list).value_or(std::vector<std::string>())) {
+            if (filmsHere.IsForgotten(path, item))
+                continue;
             if (!HasContentOf(item, path, ReadFingerprint(path))) {
                 if (withSmallerCopies.contains(folder))
                     others.push_back(path);
@@ -450,7 +454,7 @@ std::vector<MovieListEntry> MediaSearch::Find(const MovieListEntry& item,
     if (std::optional<MovieListEntry> meant = FindWhereOthersLook(item))
         return {*std::move(meant)};
     std::optional<MovieListEntry> there;
-    if (!item.missingFilePath.empty())
+    if (!item.missingFilePath.empty() && !filmsHere.IsForgotten(item.missingFilePath, item))
         there = FindFormerFile(item);
     const bool isOther = there && there->registrationSerial != item.registrationSerial;
     if (there && !isOther && (item.HasSharedMedia() || !there->HasDifferingMedia()))

@@ -235,7 +235,7 @@ void MediaLocator::UnlocateMovie(MovieIndex movie)
     if (hadFile && isSharedChange)
         controller.GetOperations().UnlinkMoviesLinkedTo(movie);
     if (hadFile)
-        search.filmsHere.Forget(*item, false);
+        search.filmsHere.Forget(*item);
     const auto forget = [&](MovieListEntry& stored) {
         stored.exportedFilePath = std::exchange(stored.fullPathFileName, "");
         stored.searchForFile = false;
@@ -408,7 +408,7 @@ void MediaLocator::ForgetMistaken(const MovieListEntry& taken)
         item.copy = {};
     };
     for (const MovieIndex movie : search.FindMistaken(taken)) {
-        search.filmsHere.Forget(state.playList.GetEntry(movie), true);
+        search.filmsHere.Forget(state.playList.GetEntry(movie));
         state.playList.ChangeEntry(movie, forget, EntryChange::Look);
         TellWhetherHere(controller, movie);
         if (movie == state.currentMovieIndex)

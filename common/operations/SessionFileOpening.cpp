@@ -213,7 +213,7 @@ std::vector<MovieListEntry> DescribePlaces(const MovieListEntry& saved, MediaSea
 {
     MovieListEntry own = saved, theirs = saved;
     const bool isKnown = search.filmsHere.Recall(own);
-    if (!own.searchForFile || (isKnown && own.missingFilePath == saved.missingFilePath))
+    if (isKnown && own.missingFilePath == saved.missingFilePath)
         return {own};
     if (saved.HasSharedMedia() && !IsOnSharedDisk(saved.missingFilePath))
         theirs.copy = {};

@@ -9,6 +9,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <tuple>
 
 namespace
 {
@@ -144,11 +145,30 @@ TEST_F(FilmsHereTest, AreForgottenWhenTheirUserUnlocatesThem)
     FilmsHere films;
     films.Refresh();
     EXPECT_EQ(Recall(films, wrong), "/films/wrong.mov");
-    films.Forget(wrong, true);
+    films.Forget(wrong);
     films.Flush();
     FilmsHere next;
     next.Refresh();
     EXPECT_EQ(Recall(next, wrong), "");
+}
+
+/// Many films move from one folder to the next while they are reviewed, and copies at home stay where they
+/// are.
+TEST_F(FilmsHereTest, AreThoseOfAnotherVersionOrShotAndNotOfTheSameThatWasMoved)
+{
+    FilmsHere films;
+    for (const auto& [path, before, now, isOther] :
+         {std::tuple("/home/sh010.mov", "/mnt/show/wip/v1/sh010.mov", "/mnt/show/approved/v1/sh010.mov",
+                     false),
+          {"/home/sh010.mov", "/mnt/show/wip/v1/sh010.mov", "/mnt/show/wip/v2/sh010.mov", true},
+          {"/home/sh010.mov", "/mnt/show/wip/v1/sh010.mov", "/Volumes/films/wip/v2/sh010.mov", true},
+          {"/home/sh010.1001.tif", "/mnt/show/wip/sh010.1001.tif", "/mnt/show/done/sh010.1001.tif", false},
+          {"/home/hall/comp.mp4", "/mnt/show/hall/comp.mp4", "/mnt/show/kitchen/comp.mp4", true},
+          {"/home/hall/comp.mp4", "/mnt/show/wip/hall/comp.mp4", "/mnt/show/done/hall/comp.mp4", false},
+          {"/home/comp.mp4", "/mnt/show/hall/comp.mp4", "/Volumes/films/hall/comp.mp4", false}}) {
+        films.Remember({MakeFilm(path, "1", before)});
+        EXPECT_EQ(films.IsOfAnother(path, MakeFilm(path, "1", now)), isOther) << path << ' ' << now;
+    }
 }
 
 /// Whoever was told that theirs is the former one has got the new one since, into another folder.

@@ -543,9 +543,30 @@ TEST_F(Locating, WhatIsLocatedOrUnlocatedIsSoInTheNextSession)
         item.fullPathFileName.clear();
         item.searchForFile = true;
         EXPECT_EQ(next.Recall(item), !isUnlocated);
-        EXPECT_EQ(item.searchForFile, !isUnlocated);
+        EXPECT_EQ(next.IsForgotten(path, item), isUnlocated);
         Item(0).fullPathFileName.clear();
     }
+}
+
+/// Over night the film may have come to where the others have it.
+TEST_F(Locating, AnUnlocatedFileIsNotFoundAgainButTheFilmElsewhere)
+{
+    SetContent(0, clip);
+    Item(0).fileName = "a.mov";
+    const std::string file = home.Put("here/a.mov", clip);
+    ASSERT_EQ(Locate(0, {home / "here"}), file);
+    operations.UnlocateMovie(0);
+    Item(0).searchForFile = true; // it is a new item in the next session
+    for (const std::string& saved : {std::string(), file}) {
+        Item(0).missingFilePath = saved;
+        EXPECT_EQ(Locate(0, {home / "here"}), "");
+    }
+    const std::string film = home.Put("there/a.mov", clip);
+    EXPECT_EQ(Locate(0, {home / "here", home / "there"}), film);
+    operations.UnlocateMovie(0);
+    Item(0).searchForFile = true;
+    operations.LocateMoviesInFolder(home / "here", false); // its user wants what is there
+    EXPECT_EQ(Item(0).fullPathFileName, file);
 }
 
 TEST_F(Locating, KnowsWhatAnAddedFileMeans)

@@ -1541,11 +1541,15 @@ TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
             ASSERT_TRUE(morning.Operations().SaveSession(home / "studio.qvj"));
             opened = morning.State().playList.GetEntry(0);
         }
+        const auto changeUser = [&](const std::string& folder) {
+            controller.GetLocator().GetSearch().filmsHere.Flush(); // it still belongs to the former one
+            setenv("XDG_DATA_HOME", (home / folder).c_str(), 1);
+        };
         const auto enter = [&] {
             state.playList.AddRemoteMovies({{-1, name, ComputeFileFingerprint(path), 0}});
             state.playList.SetPlayList({0});
         };
-        setenv("XDG_DATA_HOME", (home / "laptop").c_str(), 1); // somebody else's, who was away
+        changeUser("laptop"); // who was away
         enter();
         Item(0) = opened;
         Clear();
@@ -1564,7 +1568,7 @@ TEST_F(SessionFiles, BelongToMediaThatWasRenderedAgainBeforeTheSessionBegan)
         EXPECT_THAT(state.GetDisplayStore()->GetMovieMarkerText(0), testing::HasSubstr(name));
         EXPECT_TRUE(Item(0).GetContent().IsSameAs(present));
         EXPECT_TRUE(Item(0).HasDifferingMedia());
-        setenv("XDG_DATA_HOME", (home / "data").c_str(), 1);
+        changeUser("data");
     }
 }
 
