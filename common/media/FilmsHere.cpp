@@ -6,6 +6,7 @@
 #include "common/foundations/FolderTurn.h"
 #include "common/foundations/Log.h"
 #include "common/foundations/NumberedNames.h"
+#include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/media/MediaFiles.h"
 #include "common/media/MediaOnDisk.h"
@@ -149,7 +150,7 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
 
 void FilmsHere::Forget(const MovieListEntry& item)
 {
-    const Film film{.there = item.remoteInfo.fullPathFileName, .day = GetToday()};
+    const Film film{.there = item.remoteInfo.fullPathFileName, .age = item.copy.age, .day = GetToday()};
     std::vector<MediaContent> contents = item.formerContents; // else it would be known as one of these
     contents.push_back(item.GetContent());
     for (const MediaContent& content : contents) {
@@ -160,15 +161,27 @@ void FilmsHere::Forget(const MovieListEntry& item)
     writing.Add([this] { Flush(); });
 }
 
+/// Films that begin alike have one fingerprint. Then only their places tell which of the two lies there.
+static bool LiesMoreLike(const std::string& film, const std::string& other, const std::string& path)
+{
+    const int names = std::max(1, CountSameNames(other, path)); // that of the file tells nothing
+    return CountSameNames(film, path) > names || CountSharedNames(film, other) < 0;
+}
+
 bool FilmsHere::IsForgotten(const std::string& path, const MovieListEntry& item) const
 {
     const std::string& theirs = item.remoteInfo.fullPathFileName;
-    auto films = known.Lock();
-    const auto film = films->find({item.hash, path});
-    if (film == films->end() || !film->second.IsForgotten())
-        return false;
-    const std::string& there = film->second.there; // another shot may begin alike
-    return there == theirs || there.empty() || theirs.empty();
+    double written = 0;
+    {
+        auto films = known.Lock();
+        const auto found = films->find({item.hash, path});
+        if (found == films->end() || !found->second.IsForgotten() ||
+            (theirs != path && LiesMoreLike(theirs, found->second.there, path)))
+            return false;
+        written = found->second.age.written;
+    }
+    const auto read = [path] { return GetFileAge(path).written; };
+    return ReadUnlessSilent({path}, read).value_or(written) == written;
 }
 
 /// What may share its fingerprint with others is only known by its place, or by the whole file, which a
@@ -246,10 +259,8 @@ bool FilmsHere::WasCopyOfAnother(const std::string& path, const MediaContent& co
 
 bool FilmsHere::IsOfAnother(const std::string& path, const MovieListEntry& item) const
 {
-    const std::string& wanted = GetKnownPlace(item);
-    const int names = std::max(1, CountSameNames(wanted, path)); // that of the file tells nothing
     auto films = known.Lock();
     const auto film = films->find({item.hash, path});
-    return film != films->end() && (CountSameNames(film->second.there, path) > names ||
-                                    CountSharedNames(film->second.there, wanted) < 0);
+    return film != films->end() && !film->second.IsForgotten() &&
+           LiesMoreLike(film->second.there, GetKnownPlace(item), path);
 }

@@ -32,7 +32,8 @@ public:
     void Remember(const std::vector<MovieListEntry>& items);
     /// The file that the item has is not its film, or its user does not want it.
     void Forget(const MovieListEntry& item);
-    /// No search gives the item that file again, also after the next start. The film may lie elsewhere.
+    /// No search gives the item that file again, also after the next start. Another one may come to its
+    /// place, and the film may lie elsewhere. Waits for the disk.
     bool IsForgotten(const std::string& path, const MovieListEntry& item) const;
     void Flush(); ///< returns when everything is written; at shut-down
     /// An item without a file gets the place where this user had its film last, and what was in it there. If
@@ -56,7 +57,7 @@ private:
     };
     struct Film {
         std::string there;          ///< where somebody else had it, or only the item's name
-        std::string hash, fullHash; ///< of the copy that was here
+        std::string hash, fullHash; ///< of the copy that was here; empty when the user does not want it
         std::string acceptedFor;    ///< see MediaCopy
         FileAge age;                ///< of the copy
         int day = 0;                ///< when it was here last

@@ -32,8 +32,8 @@ public:
     std::optional<MovieListEntry> FindOwn(const MovieListEntry& item, const std::set<std::string>& folders);
     /// The item with what lies at its last place. Nothing when it cannot be played, or is new and not whole.
     std::optional<MovieListEntry> FindAtItsPlace(const MovieListEntry& item) const;
-    /// What the others have told of lies there, as far as its fingerprint tells. The disk may have another
-    /// name here.
+    /// What the others have told of lies there, as far as its fingerprint tells, and this user has not
+    /// unlocated it. The disk may have another name here.
     bool LiesWhereTold(const MovieListEntry& item) const;
     std::set<std::string> GetUsualFolders() const; ///< where media was found or chosen before
     std::set<std::string> SelectFoldersFor(const MovieListEntry& item, std::set<std::string> folders);
@@ -71,7 +71,7 @@ public:
     void ReadCompression(MovieListEntry& file, const MovieListEntry& missing) const;
 
     FilmsHere filmsHere;
-    FoldersHere foldersHere;
+    FoldersHere foldersHere; ///< learnt in this session: what else is missing from them is then looked for
 
 private:
     struct FileThere {

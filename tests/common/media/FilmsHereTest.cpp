@@ -8,8 +8,10 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <chrono>
 #include <filesystem>
 #include <tuple>
+#include <utility>
 
 namespace
 {
@@ -150,6 +152,28 @@ TEST_F(FilmsHereTest, AreForgottenWhenTheirUserUnlocatesThem)
     FilmsHere next;
     next.Refresh();
     EXPECT_EQ(Recall(next, wrong), "");
+}
+
+/// Session files tell the place of whoever saved them.
+TEST_F(FilmsHereTest, AreForgottenForOneItemAndAsLongAsTheFileIsTheSame)
+{
+    const std::string path = home.Put("copies/sh010.mov", "wrong");
+    MovieListEntry item = MakeFilm(path, "1", "/mnt/wip/sh010.mov");
+    item.copy.age = GetFileAge(path);
+    FilmsHere films;
+    films.Forget(item);
+    for (const auto& [there, isForgotten] : {std::pair(std::string("/mnt/wip/sh010.mov"), true),
+                                             {"/mnt/approved/sh010.mov", true},
+                                             {path, true},
+                                             {"", true},
+                                             {"/mnt/wip/sh020.mov", false},
+                                             {"/mnt/copies/sh010.mov", false}}) {
+        const MovieListEntry next = MakeFilm("", "1", there);
+        EXPECT_EQ(films.IsForgotten(path, next), isForgotten) << there;
+        EXPECT_FALSE(films.IsOfAnother(path, next)) << there;
+    }
+    std::filesystem::last_write_time(path, std::filesystem::last_write_time(path) - std::chrono::hours(1));
+    EXPECT_FALSE(films.IsForgotten(path, item)); // the film was delivered there
 }
 
 /// Many films move from one folder to the next while they are reviewed, and copies at home stay where they
