@@ -17,7 +17,6 @@
 #include "common/transfer/FileTransferAccount.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 #include <string_view>
 #include <vector>
@@ -125,8 +124,7 @@ bool IsStill(const MovieListEntry& item)
 }
 
 /// All frames of a sequence together take as much room as those of no other one. When each takes the same, as
-/// uncompressed ones do, this only tells how many there are. Nothing when nobody has told the size, or a
-/// single frame may make the difference: it was rendered again since, or was still being written.
+/// uncompressed ones do, this only tells how many there are. Nothing when nobody has told the size.
 std::optional<bool> HaveToldSize(const MovieListEntry& item, const SequenceFiles& files)
 {
     const RemoteMovieInfo& told = item.remoteInfo;
@@ -135,11 +133,8 @@ std::optional<bool> HaveToldSize(const MovieListEntry& item, const SequenceFiles
     const int64_t size = wasHere ? item.fileSize : told.fileSize;
     if (size == 0 || count < 2)
         return {};
-    const int64_t here = files.GetSize(count);
-    if (std::abs(here - size) > size / count)
-        return false;
-    const bool isCompressed = size != count * files.GetSize(1);
-    return here == size && isCompressed ? std::optional(true) : std::nullopt;
+    const bool isSame = files.GetSize(count) == size, isCompressed = size != count * files.GetSize(1);
+    return !isSame || isCompressed ? std::optional(isSame) : std::nullopt;
 }
 
 Likeness ToLikeness(bool isSame)

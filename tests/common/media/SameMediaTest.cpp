@@ -24,11 +24,10 @@ TEST(SameMedia, OfASequenceIsToldByTheSizeOfAllFramesWhereverTheyLie)
     for (const auto& [second, there, size, likeness] : {
              Case{"red", hall, 8, Likeness::Same},
              {"red", next, 8, Likeness::Same},
-             {"red", hall, 9, Likeness::Named}, // its second frame may only have been rendered again
-             {"red", hall, 20, Likeness::Other},
+             {"red", hall, 9, Likeness::Other},
              {"white", hall, 10, Likeness::Named}, // so are those of any shot when they are uncompressed
              {"white", next, 10, Likeness::Other},
-             {"white", hall, 25, Likeness::Other},
+             {"white", hall, 15, Likeness::Other},
              {"white", hall, 0, Likeness::Named}, // whoever has told of it has an older program
          }) {
         home.Put("hall/beauty.0002.png", second);
