@@ -88,11 +88,9 @@ void SessionOperations::LocateMoviesInFolder(const std::string& folder, bool sho
         const LockedEntry item = State().playList.GetLockedEntry(movie);
         return item && !item->LacksMedia();
     });
-    const std::string hint =
-        count > 0 || missing.empty() || goesByNames
-            ? ""
-            : " Smaller copies are found when you tick \"Search using filename and metadata\" "
-              "in the preferences.";
+    const bool mayHelp = count == 0 && !missing.empty() && !goesByNames;
+    const std::string hint = // short enough for a small window
+        mayHelp ? " For smaller copies, tick \"Search using filename and metadata\"." : "";
     if (showResult)
         statusText.SetStatusText(count == 1 ? "Located one media file."
                                             : "Located " + std::to_string(count) + " media files." + hint);

@@ -44,8 +44,7 @@ protected:
 
 /// Whoever has smaller copies has not heard of the preference yet.
 constexpr const char* nothingByContent =
-    "Located 0 media files. Smaller copies are found when you tick \"Search "
-    "using filename and metadata\" in the preferences.";
+    "Located 0 media files. For smaller copies, tick \"Search using filename and metadata\".";
 
 } // namespace
 
