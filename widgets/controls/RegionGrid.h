@@ -131,6 +131,9 @@ protected:
     /// cell.
     virtual void OnCellsMoved() {}
 
+    void ScrollBy(int pixels);                           ///< down, or up when negative; not beyond the ends
+    bool IsPressed() const { return press.has_value(); } ///< the left button is down on the grid
+
     // -- Dragging the selected rows. The grid shows where they would land and scrolls at its edges; Escape
     // gives up.
 
@@ -157,7 +160,6 @@ private:
     void FitColumns();
     void MeasureRow(int row);
     void MeasureRowsInSight();
-    void ScrollBy(int pixels);
     wxColour GetRowGround(int row) const;
     void OnPaint(wxPaintEvent& event);
     void PaintRow(wxDC& dc, int row);

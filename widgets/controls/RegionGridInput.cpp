@@ -115,10 +115,13 @@ void RegionGrid::Hover(const wxPoint& place)
 void RegionGrid::OnLeftDown(wxMouseEvent& event)
 {
     EndPress();
-    SetFocus();
-    if (IsDoubleClickOnSomethingElse(*this, event))
-        return;
     const wxPoint place = event.GetPosition();
+    press = Press{place}; // an editor that loses the focus may bring other rows
+    SetFocus();
+    if (IsDoubleClickOnSomethingElse(*this, event)) {
+        EndPress();
+        return;
+    }
     const int row = place.y < headerHeight ? -1 : GetRowAt(place.y);
     focusedRegion.reset();
     hoveredRegion = FindRegionAt(place);

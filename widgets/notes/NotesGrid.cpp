@@ -19,6 +19,7 @@
 #include <wx/toplevel.h>
 
 #include <algorithm>
+#include <map>
 #include <memory>
 #include <utility>
 
@@ -70,6 +71,10 @@ NotesGrid::NotesGrid(wxWindow* parent, int id, SessionFrame& frame, Kind kind)
         if (edit)
             StoreNoteText(*this->frame.GetSessionState(), rows[edit->row].target, editor->GetText());
     });
+    Bind(wxEVT_LEFT_UP, [this](wxMouseEvent& event) { // the rows have waited for it
+        CallAfter([this] { notesChanged(); });
+        event.Skip();
+    });
 }
 
 // -- Rows
@@ -99,28 +104,62 @@ void NotesGrid::RefreshRows()
 {
     if (edit && frame.GetSessionState()->playList.GetPlayListPosition(rows[edit->row].target.movie) < 0)
         EndEdit();
-    if (!edit) {
-        const std::vector<Row> before = std::exchange(rows, ListRows());
-        SetRowCount(rows.size());
-        if (kind == Kind::Frames && !before.empty() && !rows.empty() &&
-            before[0].target.movie != rows[0].target.movie) {
-            ScrollRowIntoView(0);
-            followedRow = -1;
-        }
-    }
+    if (!edit && !IsPressed()) // what is pressed must not become another note
+        ReplaceRows();
+    if (eyeRow < 0 && HasDrawnHere()) // the frame's row is new
+        followed = {};
     FollowCurrentFrame();
     RequestRefresh();
 }
 
+/// The note that is read stays where it is when others bring rows or take them away: the user may be about to
+/// press on it.
+void NotesGrid::ReplaceRows()
+{
+    const wxRect area = GetRowsArea();
+    const wxPoint pointer = ScreenToClient(wxGetMousePosition());
+    const int read = area.Contains(pointer) ? pointer.y : area.y + area.height / 2;
+    std::multimap<int, std::pair<Row, int>> placesByDistance;
+    for (int row = 0; row < GetRowCount(); ++row) {
+        const wxRect cell = GetCellRect(row, NoteColumn);
+        const int distance = std::max({0, cell.y - read, read - cell.GetBottom()});
+        placesByDistance.emplace(distance, std::pair(rows[row], cell.y));
+    }
+    rows = ListRows();
+    SetRowCount(rows.size());
+    for (const auto& [distance, place] : placesByDistance)
+        if (const auto found = std::ranges::find(rows, place.first); found != rows.end()) {
+            const int row = static_cast<int>(found - rows.begin());
+            ScrollBy(GetCellRect(row, NoteColumn).y - place.second);
+            return;
+        }
+    ScrollRowIntoView(0); // nothing of it is left: another film is shown, or another session
+    followed = {};
+}
+
+NoteTarget NotesGrid::GetLookedAt() const
+{
+    const auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
+    if (kind == Kind::Frames)
+        return {movie, number};
+    if (movie == MovieIndex_Invalid) // a sequence whose films are missing
+        return {frame.GetSessionState()->currentMovieIndex};
+    return {movie};
+}
+
+/// Whoever draws on a frame may go on with a note on it. Where others have drawn, the list stays.
+bool NotesGrid::HasDrawnHere() const
+{
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const auto [movie, number] = GetLookedAt();
+    const LockedStore store = state->GetDisplayStore();
+    const std::vector<const IDisplayEntry*> drawings = store->GetFrameEntries(movie, number);
+    return !drawings.empty() && drawings.front()->userName == state->ownUserId.Copy();
+}
+
 int NotesGrid::FindCurrentRow() const
 {
-    auto [movie, number] = GetFrameLookedAt(*frame.GetSessionController());
-    if (kind == Kind::Playlist) {
-        number = -1;
-        if (movie == MovieIndex_Invalid) // a sequence whose films are missing
-            movie = frame.GetSessionState()->currentMovieIndex;
-    }
-    const auto found = std::ranges::find(rows, NoteTarget{movie, number}, &Row::target);
+    const auto found = std::ranges::find(rows, GetLookedAt(), &Row::target);
     return found == rows.end() ? -1 : static_cast<int>(found - rows.begin());
 }
 
@@ -134,7 +173,8 @@ void NotesGrid::FollowCurrentFrame()
     const bool isPassing =
         frame.GetPlaybackSpeed() != 0 &&
         (kind == Kind::Frames || frame.GetSessionController()->GetMedia().IsCurrentMovieRefFile());
-    if (!isPassing && std::exchange(followedRow, row) != row)
+    const NoteTarget lookedAt = GetLookedAt();
+    if (!isPassing && std::exchange(followed, lookedAt) != lookedAt)
         ShowCurrentRow();
 }
 

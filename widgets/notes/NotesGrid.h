@@ -44,8 +44,13 @@ private:
     struct Row {
         NoteTarget target;
         int sequenceFrame = -1; ///< where the frame stands in the sequence that is shown
+
+        bool operator==(const Row&) const = default;
     };
     std::vector<Row> ListRows() const;
+    void ReplaceRows();
+    NoteTarget GetLookedAt() const;
+    bool HasDrawnHere() const;
     bool IsSequence(const Row& row) const;
     bool MayDelete(const NoteTarget& target) const;
     void DrawCell(CellRendererCommon& cell) override;
@@ -62,7 +67,7 @@ private:
     const Kind kind;
     std::vector<Row> rows;
     int eyeRow = -1;
-    int followedRow = -1; ///< where the eye was when the list last followed it
+    NoteTarget followed; ///< what was looked at when the list last followed the picture
 
     struct Edit {
         int row;

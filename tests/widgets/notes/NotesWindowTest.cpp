@@ -400,6 +400,78 @@ TEST_F(NotesWindow, TheListStaysWhereItIsReadWhileASequencePlaysAndTheWindowGrow
     EXPECT_TRUE(isInSight(0));
 }
 
+/// Whoever is about to press on a note would write into another one.
+TEST_F(NotesWindow, TheNoteThatIsReadStaysWhereItIsWhileOthersDrawAndRemove)
+{
+    for (const int number : {1, 5, 20})
+        StoreNoteText(State(), {0, number}, "n");
+    NotesGrid& grid = OpenFrames();
+    const auto benDrawsAt = [&](int number) {
+        GoTo(0, number);
+        const int rows = grid.GetRowCount();
+        communication.Say("ben",
+                          FormatText("LINE_START_V26;\"ben:%d\";0;%d;0.2;0.5;4294967295;64;-99999;-99999;90",
+                                     number, number));
+        WaitFor([&] { return grid.GetRowCount() > rows; });
+    };
+    grid.ScrollRowIntoView(0);
+    const wxRect first = grid.GetCellRect(0, 1);
+    benDrawsAt(10);
+    EXPECT_EQ(grid.GetCellRect(0, 1), first);
+    GoTo(0, 15);
+    grid.ScrollRowIntoView(3);
+    const wxRect last = grid.GetCellRect(3, 1);
+    benDrawsAt(15);
+    EXPECT_EQ(grid.GetCellRect(4, 1), last);
+    GoTo(0, 2);
+    State().AddDisplayEntry(
+        0, 2, std::make_unique<CircleDisplayEntry>(State().ownUserId.Copy(), QVBox2<float>(), 255));
+    frame->OnSessionChange(SessionChange::Drawings);
+    EXPECT_TRUE(grid.GetRowsArea().Contains(grid.GetCellRect(1, 1))) << "whoever draws may write there";
+    dynamic_cast<wxSlider&>(*Window().FindWindow(10342)).SetValue(250); // one row fills the window
+    frame->OnSessionChange(SessionChange::Drawings);
+    grid.ScrollRowIntoView(5);
+    State().RemoveFrameMarker(0, 20);
+    frame->OnSessionChange(SessionChange::Drawings);
+    EXPECT_TRUE(grid.GetRowsArea().Intersects(grid.GetCellRect(4, 1))) << "the next one takes its place";
+
+    AddFilm(2, Demo("test_video_1.mov"));
+    AddFilm(3, Demo("test_video_2.mov"));
+    GoTo(3, 0);
+    ChooseItem(*Window().FindWindow(10343), "Playlist");
+    NotesGrid& films = Window().GetCurrentNotesGrid();
+    const auto benRemovesAllBut = [&](const std::vector<MovieIndex>& left) {
+        SignalCentre::GetInstance().PlaylistReceived("key@rooms", left, false);
+        WaitFor([&] { return films.GetRowCount() == std::ssize(left); });
+    };
+    films.ScrollRowIntoView(2);
+    const wxRect third = films.GetCellRect(2, 1);
+    benRemovesAllBut({0, 2, 3});
+    EXPECT_EQ(films.GetCellRect(1, 1), third);
+    films.ScrollRowIntoView(0);
+    const wxRect top = films.GetCellRect(0, 1);
+    benRemovesAllBut({0, 3});
+    EXPECT_EQ(films.GetCellRect(0, 1), top);
+}
+
+/// The row of what a colleague has drawn meanwhile comes after the press.
+TEST_F(NotesWindow, APressWhileTypingOpensTheNoteThatIsPressed)
+{
+    for (const int number : {1, 4, 6})
+        StoreNoteText(State(), {0, number}, "n");
+    NotesGrid& grid = OpenFrames();
+    Window().SetSize(Window().GetSize() + wxSize(0, 400)); // all have room: no scrolling keeps them in place
+    WaitFor([&] { return grid.GetRowsArea().Contains(grid.GetCellRect(2, 1)); });
+    ClickCell(grid, 0, 1);
+    TypeInto({0, 1}, "x", "nx");
+    communication.Say("ben", "LINE_START_V26;\"ben:5\";0;5;0.2;0.5;4294967295;64;-99999;-99999;90");
+    WaitFor([&] { return State().GetDisplayStore()->HasEntriesAt(0, 5); });
+    Click(grid, GetMiddle(grid.GetCellRect(2, 1)));
+    TypeInto({0, 6}, "y", "ny");
+    Type(WXK_RETURN);
+    WaitFor([&] { return grid.GetRowCount() == 4; });
+}
+
 TEST_F(NotesWindow, InAComparisonANoteIsAboutTheSideThatWasPressedLast)
 {
     LinkItems(State().playList, 0, 1);
