@@ -3,6 +3,7 @@
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
 #include "widgets/controls/Fonts.h"
+#include "widgets/controls/LatinKey.h"
 #include "widgets/controls/Texts.h"
 #include "widgets/movie/MovieWindowDisplay.h"
 #include "widgets/session/SessionFrame.h"
@@ -14,6 +15,8 @@
 #include <wx/sizer.h>
 #include <wx/slider.h>
 #include <wx/stattext.h>
+
+#include <gdk/gdk.h>
 
 #include <utility>
 
@@ -36,7 +39,8 @@ wxSizer* MaskingPanel::MakeRatioRow()
                            wxSize(ScaledForText(200), -1), 0, nullptr, wxTE_PROCESS_ENTER);
     for (const auto& type : {wxEVT_COMBOBOX, wxEVT_TEXT_ENTER})
         field->Bind(type, [this](wxCommandEvent&) { ApplyText(FromWx(field->GetValue())); });
-    field->Bind(wxEVT_CHAR, &MaskingPanel::OnChar, this);
+    for (const auto& type : {wxEVT_KEY_DOWN, wxEVT_CHAR})
+        field->Bind(type, &MaskingPanel::OnKey, this);
     removeButton = MakeButton(
         this, "-", [this] { RemovePreset(); }, wxBU_EXACTFIT);
     removeButton->SetMinSize(wxSize(ScaledForText(34), -1));
@@ -150,14 +154,27 @@ void MaskingPanel::FillPresets()
     shownName.clear();
 }
 
+/// What was typed without Enter is forgotten: the window opens with the name that the mask has then.
+void MaskingPanel::OnHidden()
+{
+    EndMoveMask();
+    shownName.clear();
+}
+
 // -- Changing it --------------------------------------------------------------------------------------------
 
-/// Only what belongs to a ratio can be typed. Over "No Mask" it begins a new text.
-void MaskingPanel::OnChar(wxKeyEvent& event)
+/// Only what belongs to a ratio can be typed. Over "No Mask" it begins a new text. At wxEVT_CHAR the toolkit
+/// has taken the selected text away already, but what an input method writes comes only there.
+void MaskingPanel::OnKey(wxKeyEvent& event)
 {
+    const unsigned key = event.GetRawKeyCode();
+    if (key >= GDK_KEY_dead_grave && key <= GDK_KEY_dead_greek)
+        return; // the accent would wait in the field for a letter that is refused
     const wxString allowed = wxS("0123456789.,:/");
-    const wxChar character = event.GetUnicodeKey();
-    if (character < WXK_SPACE || character == WXK_DELETE || event.HasModifiers()) {
+    const wxChar character = event.GetEventType() == wxEVT_CHAR
+                                 ? event.GetUnicodeKey()
+                                 : static_cast<wxChar>(gdk_keyval_to_unicode(key));
+    if (character < WXK_SPACE || character == WXK_DELETE || !IsTypedKey(event)) {
         event.Skip();
     } else if (allowed.Contains(character)) {
         if (field->GetValue().find_first_not_of(allowed) != wxString::npos)

@@ -30,7 +30,7 @@ private:
     void ShowName(const std::string& name);
     void FillPresets();
 
-    void OnChar(wxKeyEvent& event);
+    void OnKey(wxKeyEvent& event);
     void ApplyText(const std::string& text);
     void RemovePreset();
     void SetOpacity(int percent);
@@ -41,7 +41,7 @@ private:
     void EndMoveMask();
     void EndMoveMaskIfOver(); ///< another tool, another item, or no mask any more
     void SetMoving(MovieIndex movie, bool moving);
-    void OnHidden() override { EndMoveMask(); }
+    void OnHidden() override;
 
     struct MaskMove {
         MovieIndex movie;

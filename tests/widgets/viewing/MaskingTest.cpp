@@ -75,6 +75,24 @@ TEST_F(Masking, ATypedRatioBecomesAPresetUntilItIsRemoved)
     WaitFor([&] { return !GetMaskOf(0).IsEnabled(); });
 }
 
+/// Enter would take the mask away, for everybody.
+TEST_F(Masking, AKeyThatIsMeantForTheFilmLeavesTheRatioInItsField)
+{
+    ChangeMask(*frame, [](MovieMask& mask) { SetMaskFromText(mask, "1.85", MovieMask()); });
+    for (const auto& [typed, left] : {std::pair("k", L"1.85"), std::pair("2k", L"2")}) {
+        wxTopLevelWindow& panel = Open();
+        auto& field = Find<wxComboBox>(panel);
+        field.SetFocus();
+        field.SelectAll();
+        EXPECT_EQ(field.GetValue(), wxS("1.85"));
+        TypeText(typed);
+        RunFor(100);
+        EXPECT_EQ(field.GetValue(), left);
+        Type(WXK_ESCAPE);
+        WaitFor([&] { return !panel.IsShown(); });
+    }
+}
+
 TEST_F(Masking, ANewItemBeginsWithTheMaskThatWasUsedLast)
 {
     ChangeMask(*frame, [](MovieMask& mask) { SetMaskFromText(mask, "1.85", MovieMask()); });
