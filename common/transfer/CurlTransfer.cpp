@@ -18,18 +18,6 @@ namespace
 
 constexpr long bufferSize = 512 * 1024;
 
-/// Servers hang up on a client that is silent for long, as a paused one is. What has failed after a pause is
-/// tried once more.
-TransferResult RepeatAfterPauses(TransferControl& control, const std::function<TransferResult()>& attempt)
-{
-    while (true) {
-        TransferResult result = attempt();
-        if (result.kind != TransferResult::Failed || !control.TakePause())
-            return result;
-        control.SetStage(DataStreamStatus::Connecting);
-    }
-}
-
 class Download
 {
 public:
@@ -266,15 +254,25 @@ private:
 
 } // namespace
 
+TransferResult RepeatAfterPauses(TransferControl& control, const std::function<TransferResult()>& attempt)
+{
+    while (true) {
+        TransferResult result = attempt();
+        if (result.kind != TransferResult::Failed || !control.TakePause())
+            return result;
+        control.SetStage(DataStreamStatus::Connecting);
+    }
+}
+
 TransferResult UploadFile(TransferControl& control, CurlConnection& connection)
 {
     Upload upload(control, connection, UINT64_MAX);
     return RepeatAfterPauses(control, [&] { return upload.Run(); });
 }
 
-TransferResult UploadEmptyFile(TransferControl& control, CurlConnection& connection)
+TransferResult UploadOnce(TransferControl& control, CurlConnection& connection, uint64_t limit)
 {
-    return Upload(control, connection, 0).Run();
+    return Upload(control, connection, limit).Run();
 }
 
 TransferResult DownloadFile(TransferControl& control, CurlConnection& connection)

@@ -67,26 +67,24 @@ public:
 private:
     TransferResult PutEmptyPart();
     TransferResult Replace();
-    void ReplaceStuckPart();
     bool IsFilmThereAlready() const;
-    bool CanBeRenamed() const;
     TransferResult PutInPlace() const;
     void RemovePart() const;
+    CurlHandle::Result Remove(const std::string& name) const;
+    std::string MakeFreeName() const { return MarkName(target.fileName, RandomAlphanumericString(12)); }
 
     TransferControl& control;
     CurlConnection& connection;
     const TransferControl::File file;
     const URL target;
-    URL part;                 ///< where it lies until it is whole
-    const std::string former; ///< a name for what it replaces
+    const URL part; ///< where it lies until it is whole
     const RemoteFolder folder;
     bool isPartStuck = false; ///< where nobody may delete anything; perhaps nobody may write into it either
 };
 
 PartUpload::PartUpload(TransferControl& control, CurlConnection& connection)
     : control(control), connection(connection), file(control.GetOpenFiles().at(0)),
-      target(control.Access().account->url), part(TakePartPlace(target)),
-      former(MarkName(target.fileName, RandomAlphanumericString(12))), folder(connection, target)
+      target(control.Access().account->url), part(TakePartPlace(target)), folder(connection, target)
 {
 }
 
@@ -105,38 +103,37 @@ TransferResult PartUpload::Run()
 TransferResult PartUpload::PutEmptyPart()
 {
     connection.OpenAccountUrl(part);
-    return UploadEmptyFile(control, connection);
+    return UploadOnce(control, connection, 0);
 }
 
-/// The empty file shows what to do.
+/// The empty file shows what to do: some servers take files and allow nothing else. Under its other name it
+/// also makes room for the film where nobody may delete it. A second file of one name may get another one
+/// there, untold.
 TransferResult PartUpload::Replace()
 {
-    const bool isThereAlready = IsFilmThereAlready();
-    const bool canBeRenamed = !isThereAlready && CanBeRenamed();
-    isPartStuck = folder.Delete(part.fileName).code == CURLE_QUOTE_ERROR;
-    if (isThereAlready)
+    if (IsFilmThereAlready()) {
+        isPartStuck = Remove(part.fileName).code == CURLE_QUOTE_ERROR;
         return file.path == file.film ? TransferResult::Done : TransferResult::Failure(replacesFilmText);
+    }
+    const std::string emptyFile = MakeFreeName();
+    const CurlHandle::Result renamed = folder.Rename(part.fileName, emptyFile);
+    const bool canBeRenamed = renamed.code == CURLE_OK;
+    if (!canBeRenamed && renamed.code != CURLE_QUOTE_ERROR)
+        return connection.Judge(renamed);
+    isPartStuck = Remove(canBeRenamed ? emptyFile : part.fileName).code == CURLE_QUOTE_ERROR;
     if (canBeRenamed)
         control.TellFormerKept();
-    if (canBeRenamed && isPartStuck)
-        ReplaceStuckPart();
+    if (canBeRenamed && isPartStuck && connection.IsSftp()) { // the empty file is back, to be replaced
+        isPartStuck = !PutEmptyPart().IsDone();
+        if (isPartStuck)
+            folder.Rename(part.fileName, emptyFile);
+    }
     connection.OpenAccountUrl(canBeRenamed ? part : target);
-    const TransferResult result = control.CheckSource(file.index, UploadFile(control, connection));
+    TransferResult result = UploadOnce(control, connection);
+    if (result.IsDone())
+        control.TakePause(); // only what has broken off is sent again
+    result = control.CheckSource(file.index, result);
     return canBeRenamed && result.IsDone() ? PutInPlace() : result;
-}
-
-/// Where nobody may delete the empty file the film goes over it, or beside it when the server refuses that,
-/// too.
-void PartUpload::ReplaceStuckPart()
-{
-    isPartStuck = !PutEmptyPart().IsDone();
-    if (!isPartStuck)
-        return;
-    // With TLS, libcurl loses count of a server's answers when this refuses a file, so that connection ends.
-    connection.Set(CURLOPT_FORBID_REUSE, 1L);
-    folder.Delete(part.fileName);
-    connection.Set(CURLOPT_FORBID_REUSE, 0L);
-    part = TakePartPlace(target);
 }
 
 /// Whoever sees the part beside the film looks into the server's folder.
@@ -149,13 +146,6 @@ bool PartUpload::IsFilmThereAlready() const
                std::filesystem::equivalent(JoinPath(place, target.fileName), film, error);
     };
     return isInFolderOf(file.film) || isInFolderOf(GetRealPath(file.film));
-}
-
-/// Some servers take files and allow nothing else.
-bool PartUpload::CanBeRenamed() const
-{
-    return folder.Rename(part.fileName, former).code != CURLE_QUOTE_ERROR &&
-           folder.Rename(former, part.fileName).code != CURLE_QUOTE_ERROR;
 }
 
 TransferResult PartUpload::PutInPlace() const
@@ -173,14 +163,14 @@ TransferResult PartUpload::PutInPlace() const
     // There is a film of this name, and the server does not replace it by itself. It must not be without one,
     // even when the user cancels now.
     connection.GiveUpWhen([] { return false; });
+    const std::string former = MakeFreeName();
     if (folder.Rename(target.fileName, former).code != CURLE_OK)
         return TransferResult::Failure(fileNotTakenText);
     if (folder.Rename(part.fileName, target.fileName).code != CURLE_OK) {
         folder.Rename(former, target.fileName);
         return TransferResult::Failure(fileNotTakenText);
     }
-    if (folder.Delete(former).code == CURLE_QUOTE_ERROR)
-        folder.Rename(former, part.fileName); // the next upload goes over it
+    Remove(former);
     return TransferResult::Done;
 }
 
@@ -193,8 +183,18 @@ void PartUpload::RemovePart() const
         return end.IsOver() || (cancelledEnd.IsOver() && access.IsCancelled());
     };
     connection.GiveUpWhen(isOver);
-    while (connection.IsServerFull(folder.Delete(part.fileName)) && !isOver())
+    while (connection.IsServerFull(Remove(part.fileName)) && !isOver())
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
+}
+
+/// What nobody may delete gets one name, so that only the last file stays. Most FTP servers replace the one
+/// before; those for SFTP do that only when the next upload goes over it.
+CurlHandle::Result PartUpload::Remove(const std::string& name) const
+{
+    const CurlHandle::Result result = folder.Delete(name);
+    if (result.code == CURLE_QUOTE_ERROR)
+        folder.Rename(name, connection.IsSftp() ? part.fileName : MarkName(target.fileName, "left"));
+    return result;
 }
 
 } // namespace
@@ -209,6 +209,9 @@ TransferResult SendAsPart(TransferControl& control)
     control.SetStage(DataStreamStatus::Connecting);
     if (!SettleUploadName(control))
         return TransferResult::Failure(unusableNameText);
-    CurlConnection connection(control.Access());
-    return PartUpload(control, connection).Run();
+    // After a pause half the film may still lie there, so all of it is done again.
+    return RepeatAfterPauses(control, [&control] {
+        CurlConnection connection(control.Access());
+        return PartUpload(control, connection).Run();
+    });
 }

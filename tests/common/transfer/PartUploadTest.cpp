@@ -1,10 +1,13 @@
 #include "common/transfer/PartUpload.h"
 #include "common/foundations/FileVersion.h"
+#include "common/foundations/Guarded.h"
 #include "common/foundations/Text.h"
 #include "tests/common/transfer/TransferFixture.h"
 #include "tests/support/LocalServer.h"
 
 #include <atomic>
+#include <map>
+#include <semaphore>
 #include <thread>
 
 namespace
@@ -77,7 +80,6 @@ TEST_P(PartUploads, ABrokenOneLeavesTheFilmWhereNobodyMayDelete)
 {
     home.Put("here/film.mov", film);
     EXPECT_EQ(End(Upload(At("undeletable/film.mov"))), "Finished");
-    EXPECT_EQ(CountFiles("server/undeletable"), 1u);
     PutEndless("here/film.mov");
     for (int attempt = 1; attempt <= 2; ++attempt) {
         const Stream stream = Upload(At("undeletable/film.mov"));
@@ -85,7 +87,7 @@ TEST_P(PartUploads, ABrokenOneLeavesTheFilmWhereNobodyMayDelete)
         stream->Cancel();
         EXPECT_EQ(End(stream), "Cancelled");
         EXPECT_TRUE(Read("server/undeletable/film.mov") == film);
-        EXPECT_EQ(CountFiles("server/undeletable"), 2u) << "the next one goes over the half one";
+        EXPECT_EQ(CountFiles("server/undeletable"), 2u) << "the next one replaces the half one";
     }
     for (const char* content : {"new", "newer"}) {
         home.Put("here/film.mov", content);
@@ -181,6 +183,67 @@ TEST_F(NarrowServer, CancelledUploadsLeaveNoPart)
     for (const Stream& stream : streams)
         EXPECT_EQ(End(stream), "Cancelled");
     EXPECT_EQ(CountFiles("server/slow"), 0u);
+}
+
+using HoardingServer = TransferFixture;
+
+/// Nobody may delete there, and a second file of one name gets another one.
+TEST_F(HoardingServer, HasTheFilmUnderItsName)
+{
+    std::atomic<bool> wasPaused;
+    std::string arrived, breaksBehind = "half";
+    std::binary_semaphore hasArrived(0);
+    LocalServer data([&](LocalServer::Peer& peer) {
+        arrived = peer.ReadUntil(breaksBehind);
+        if (!arrived.empty())
+            wasPaused.wait(false);
+        if (arrived == "half")
+            breaksBehind = "nothing"; // the next time all of it arrives
+        hasArrived.release();
+    });
+    Guarded<std::map<std::string, std::string>> files;
+    LocalServer server([&](LocalServer::Peer& peer) {
+        peer.Write("220 Films\r\n");
+        std::string renamed;
+        for (std::string line; !(line = peer.ReadUntil("\r\n")).empty();) {
+            const std::string command = line.substr(0, 4);
+            std::string name = TrimWhiteSpace(line.substr(4)), answer = "230 Yes";
+            if (command == "EPSV") {
+                answer = FormatText("229 Here (|||%d|)", data.GetPort());
+            } else if (command == "RNFR") {
+                renamed = name;
+                answer = files->contains(name) ? "350 And then?" : "550 Which one?";
+            } else if (command == "RNTO" && files->contains(renamed)) {
+                (*files.Lock())[name] = files->at(renamed);
+                files->erase(renamed);
+            } else if (command == "DELE") {
+                answer = "550 Never";
+            } else if (command == "STOR") {
+                peer.Write("150 Go on\r\n");
+                hasArrived.acquire();
+                while (files->contains(name))
+                    name += ".1";
+                files->emplace(name, arrived);
+                answer = arrived == "half" ? "426 Broken" : "226 Done";
+            }
+            peer.Write(answer + "\r\n");
+        }
+    });
+    const Account account = CreateAccountForURL(
+        URL("ftp://anna:red@127.0.0.1:" + std::to_string(server.GetPort()) + "/film.mov"));
+    dynamic_cast<FTPAccount&>(*account).passive = true;
+    for (const char* content : {"new", "newer", "half a film"}) {
+        home.Put("here/film.mov", content);
+        wasPaused = false;
+        const Stream stream = Upload(account);
+        EXPECT_TRUE(Reaches(stream, Status::Transferring));
+        stream->Pause(); // else what breaks off is not sent again
+        stream->Resume();
+        wasPaused = true;
+        wasPaused.notify_all();
+        EXPECT_EQ(End(stream), "Finished");
+        EXPECT_EQ(files.Copy()["film.mov"], content);
+    }
 }
 
 using SleepyServer = TransferFixture;
