@@ -12,6 +12,7 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/scripts/UserScriptDebugLog.h"
 
+#include <set>
 #include <utility>
 
 // -- Playing ------------------------------------------------------------------------------------------------
@@ -194,8 +195,20 @@ void SessionController::HandleParticipants(Text)
     GetView().OnSessionChange(SessionChange::Participants);
 }
 
+/// One person shall tell a newcomer how things stand: the host or, without one, the first of the guests.
+static bool TellsNewcomer(const SessionState& state, const std::string& newcomer)
+{
+    // A host who comes back as a guest may still seem to be there, too, until the server misses the old line.
+    const std::string program = newcomer.substr(newcomer.rfind('-') + 1);
+    std::set<std::pair<bool, std::string>> others;
+    for (const auto& [who, participant] : state.participants)
+        if (!who.ends_with(program))
+            others.emplace(who.find("/guest-") != std::string::npos, who);
+    return !others.empty() && others.begin()->second == state.ownUserId.Copy();
+}
+
 /// Everybody says their name when they join. The room's history has told them where playing began, but not
-/// how long ago, so the owner says where it is by now. Nor has anybody told of its end when whoever began it
+/// how long ago, so somebody says where it is by now. Nor has anybody told of its end when whoever began it
 /// was gone by then.
 void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
 {
@@ -205,7 +218,7 @@ void SessionController::HandleUserInfo(Text who, Text name, uint32_t colour)
     const bool hasJoined = found->second.drawingColour == 0;
     const int frame = GetSharedFrame();
     const bool isOver = frame == state->playList.GetLockedEntry(state->currentMovieIndex)->GetLastPlayFrame();
-    if (hasJoined && state->isOwner && state->phase == SessionPhase::Live) {
+    if (hasJoined && state->phase == SessionPhase::Live && TellsNewcomer(*state, who)) {
         if (state->playback.rate != 0 || isOver)
             operations->TellPlaying();
         locator->GetRenderings().TakeShown(); // else they look for the former ones, which nobody has

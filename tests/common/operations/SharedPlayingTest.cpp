@@ -197,16 +197,32 @@ TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
     EXPECT_THAT(join("254"), IsEmpty()) << "another colour";
 
     state.participants[ben].drawingColour = 0;
-    state.isOwner = false;
-    EXPECT_THAT(join("255"), IsEmpty()) << "a guest leaves it to the owner";
-    state.participants[ben].drawingColour = 0;
-    state.isOwner = true;
     Say("STATE;0;200");
     EXPECT_THAT(join("255"), IsEmpty()) << "a pause is told by the history";
     state.participants[ben].drawingColour = 0;
     Open(100'000);
     operations.EndPlayback(99'999);
     EXPECT_THAT(join("255"), ElementsAre("STATE;0.000000;99999")) << "nobody has told of the end";
+}
+
+TEST_F(SharedPlaying, OnlyTheHostOrElseTheFirstGuestTellsWhoeverJoins)
+{
+    const struct {
+        const char* alsoThere;
+        bool isTold;
+    } cases[] = {{"anna-1", false},
+                 {"guest-2", false},
+                 {"guest-4", true},
+                 {"anna-9", true}}; // the lost connection of the host, who comes back
+    state.ownUserId.Set("key@rooms/guest-3");
+    for (const auto& [alsoThere, isTold] : cases) {
+        state.participants.clear();
+        for (const std::string who : {"guest-3", "guest-9", alsoThere})
+            state.AddParticipant("key@rooms/" + who);
+        OthersPlayFrom(100);
+        Say("USER_INFO;\"Anna\";255", "guest-9");
+        EXPECT_EQ(Sent().size(), isTold) << alsoThere;
+    }
 }
 
 /// Their film opens again, or somebody joins and is told by them where it is.
