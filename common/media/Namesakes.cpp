@@ -18,6 +18,8 @@ bool IsDigit(char character)
 struct Name {
     std::string text;
     std::string series; ///< "SH0110" and "SH0120" are of one; empty if it has none
+    /// "anna" for "SHUTTLE_1" in "/media/anna/SHUTTLE_1", and "films" for "SH0110" in "/media/films/SH0110".
+    std::string mediaFolder;
     bool operator==(const Name& other) const { return text == other.text; }
 };
 using Names = std::vector<Name>;
@@ -32,23 +34,40 @@ std::string GetSeries(const std::string& name)
     return count == 0 || isSize || isDate ? "" : name.substr(0, number) + std::string(count, '0');
 }
 
+/// They tell nothing of the film: one in "Z:", two in "/mnt/films1", "//server/films1" and "/home/artist1".
+/// Desktops may have the disks of each user in "/run/media/artist1/SHUTTLE_1".
+size_t CountNamesOfDisk(const std::string& path)
+{
+    return path.find(':') == 1 ? 1 : path.starts_with("/run/") ? 4 : 2;
+}
+
+/// Two users' disks, which may have numbers of their own.
+bool AreDisks(const Name& one, const Name& other)
+{
+    return !one.mediaFolder.empty() && !other.mediaFolder.empty() && one.mediaFolder != other.mediaFolder;
+}
+
 /// What lies in "SQ010/SH_0110" is often delivered in "SQ010_SH0110". The name of the file counts, too: if it
 /// tells the version, the folder need not.
 Names SplitPath(const std::string& path)
 {
-    constexpr size_t namesOfDisk = 2; // "/mnt/films1" and "/home/artist1" tell nothing of the film
+    const size_t namesOfDisk = CountNamesOfDisk(path);
+    const std::vector<std::string> folders = SplitStringOnAny(FoldCase(path), "/\\");
     Names names;
     size_t level = 0;
-    for (const std::string& folder : SplitStringOnAny(FoldCase(path), "/\\")) {
+    for (const std::string& folder : folders) {
         const size_t first = names.size();
         for (const std::string& word : SplitStringOnAny(folder, " _-."))
             if (IsDigit(word[0]) && names.size() > first)
                 names.back().text += word;
             else
-                names.push_back({word, ""});
+                names.push_back({word, "", ""});
         if (++level > namesOfDisk)
-            for (Name& name : std::span(names).subspan(first))
+            for (Name& name : std::span(names).subspan(first)) {
                 name.series = GetSeries(name.text);
+                if (level == 3 && folders.size() > 3 && path.starts_with("/media/"))
+                    name.mediaFolder = folders[1];
+            }
     }
     return names;
 }
@@ -60,7 +79,7 @@ int CountShared(const Names& film, const Names& copy)
     };
     const auto isOther = [&](const Name& name) {
         return !name.series.empty() && !isIn(film)(name) && std::ranges::any_of(film, [&](const Name& each) {
-            return each.series == name.series && !isIn(copy)(each);
+            return each.series == name.series && !isIn(copy)(each) && !AreDisks(each, name);
         });
     };
     return std::ranges::any_of(copy, isOther) ? -1
