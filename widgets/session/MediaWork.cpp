@@ -9,6 +9,8 @@
 #include "common/media/MediaFiles.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/FrameSaving.h"
+#include "common/operations/ISessionPrompts.h"
+#include "common/operations/ISessionView.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SequenceMembers.h"
@@ -29,6 +31,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
 #include <utility>
 
 namespace
@@ -243,14 +246,20 @@ void MediaWork::Add(const std::vector<std::string>& paths, const std::string& gr
                     controller.GetOperations().AddPlaylistGroup(addition.group);
             });
         }
+        std::vector<std::string> present, notAdded; // in all of them
         for (const Addition& addition : additions) {
             if (stop)
-                return;
+                break;
             std::vector<std::string> groups;
             if (!addition.group.empty())
                 groups.push_back(addition.group);
-            controller.GetOperations().AddMovieFiles(addition.paths, false, true, groups);
+            const AddMoviesResult result =
+                controller.GetOperations().AddMovieFiles(addition.paths, false, false, groups);
+            std::ranges::copy(result.alreadyPresentFiles, std::back_inserter(present));
+            std::ranges::copy(result.notAddedFiles, std::back_inserter(notAdded));
         }
+        if (!present.empty() || !notAdded.empty())
+            RunAndWait([&] { controller.GetView().Prompts().ShowAddMediaFeedback(present, notAdded); });
     });
 }
 

@@ -221,6 +221,19 @@ TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
     EXPECT_EQ(controller->GetState()->playList.GetGroupMovieIndexes("shots", true).size(), 5u);
 }
 
+TEST_F(SessionWindow, OneBoxTellsOfAllFoldersWhatIsThereAlready)
+{
+    controller->GetState()->phase = SessionPhase::Local;
+    const TestFolder home;
+    const std::string film = *ReadWholeFile(Demo("test_video_1.mov"));
+    for (const char* const name : {"one/a.mov", "two/a.mov", "three/a.mov"})
+        home.Put(name, film);
+    const AnswerDialog told("Duplicate files detected", "OK"); // a second one would fail the test
+    frame->AddMovies({home / "one", home / "two", home / "three"}, "");
+    EXPECT_TRUE(WaitFor([&] { return told.IsDone() && !frame->IsWorking(); }));
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 1);
+}
+
 /// The worker waits for this thread with every file, while this thread waits for it.
 TEST_F(SessionWindow, EndsInTheMiddleOfAnAddition)
 {
