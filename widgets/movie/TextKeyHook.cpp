@@ -300,13 +300,15 @@ bool TextKeyHook::IsRestOfText(const wxKeyEvent& event) const
     return GetTime(event) - lastKey->time <= (isAgain ? shortPause : lastKey->longestPause);
 }
 
-/// There is no text box that it could go into.
+/// There is no text box that it could go into. Whoever meant a command learns why it was not run.
 void TextKeyHook::DropRestOfText(wxKeyEvent& event, Key pressed)
 {
     StopTyping();
     pressed.longestPause = shortPause;
     if ((pressed.code != WXK_RETURN || event.AltDown()) && pressed.code != WXK_ESCAPE) // the author ends it
         lastKey = pressed;
+    if (lastKey && IsTypedKey(event))
+        controller->GetStatusText().SetStatusText("Nothing was written: no text box is open.", {128, 0, 0});
     event.Skip(!IsTypedKey(event));
 }
 

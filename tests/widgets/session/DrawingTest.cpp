@@ -494,6 +494,7 @@ TEST_F(DrawingTest, ATextForABoxThatWasBegunOnTheHandleOfAnotherRunsNoShortcuts)
         RunFor(100);
         EXPECT_THAT(TakeLines(), testing::IsEmpty());
     }
+    EXPECT_TRUE(FindWindowByLabel(L"Nothing was written: no text box is open."));
     EXPECT_EQ(note->GetText(), "k");
 
     frame->RunCommand(Command_PencilTool); // nobody writes with it
