@@ -332,6 +332,7 @@ void EndedTransfers::FinishDownload(MovieListEntry item, const NewItem& film)
     const bool wasFound = !item.fullPathFileName.empty() && item.HasSharedMedia(); // meanwhile
     const std::string former = wasFound ? "" : item.GetLastPath();
     TakeProbedFile(item, film.entry);
+    item.lastDisplayedFrame = film.entry.lastDisplayedFrame;
     item.missingFilePath = former; // it takes the place of that
     item.copy = film.entry.copy;
     if (item.copy.fullHash.empty())

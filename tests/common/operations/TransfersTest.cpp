@@ -214,6 +214,25 @@ TEST_F(TransferTest, ADownloadBecomesTheItemsFile)
     EXPECT_EQ(view.media, home / "downloads/a.mov");
 }
 
+/// As a picture of several passes does, at the finished one.
+TEST_F(TransferTest, AnItemThatNobodyHasLookedAtBeginsWhereItsDownloadDoes)
+{
+    struct : IMediaProbe {
+        bool Probe(const std::string&, MovieListEntry& item) override
+        {
+            item.mediaKind = MediaKind_Exr;
+            item.lastDisplayedFrame = 2;
+            return true;
+        }
+    } passes;
+    session.probe.realProbe = &passes;
+    home.Put("theirs", film);
+    Item(0).hash = ComputeFileFingerprint(home / "theirs");
+    Download(0);
+    Receive(film);
+    EXPECT_EQ(Item(0).lastDisplayedFrame, 2);
+}
+
 TEST_F(TransferTest, ADownloadWaitsForAWorkerToTellItFromAnotherFilm)
 {
     home.Put("own.mov", film);
