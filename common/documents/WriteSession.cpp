@@ -74,10 +74,7 @@ std::string GetAccountText(const MovieListEntry& movie)
 {
     if (movie.transferAccount->url.IsEmpty())
         return "";
-    const TrackerIds& ids = movie.trackerIds;
-    const bool isTrackerItem = !ids.ftrackAssetVersionId.empty() || !ids.ftrackResourceId.empty() ||
-                               ids.shotgunProjectId != -1 || ids.shotgunVersionId != -1;
-    if (isTrackerItem)
+    if (movie.trackerIds.HasSignedLinks())
         return WriteAccount(CreateAccountForURL(URL("http://")));
     const bool isThere = movie.uploaded || movie.accountHostsMedia || movie.transferAccount->hostsMedia;
     return isThere ? WriteAccount(movie.transferAccount) : "";

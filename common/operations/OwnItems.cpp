@@ -34,13 +34,27 @@ void OwnItems::Remember(const std::string& room, const OrderedMovieList& playLis
         return;
     Room& left = rooms[room];
     left.removedShotgunVersions.merge(playList.GetRemovedShotgunVersions());
-    for (const MovieListEntry& item : playList.CopyMovies()) {
-        if (!item.addedLocally && item.trackerIds.ftrackAssetVersionId.empty() &&
-            item.trackerIds.nimDailiesId == -1)
-            continue; // the room's history may have broken off: what was known before it still holds
-        for (const auto& mark : GetMarks(item))
-            left.items.insert_or_assign(mark, Knowledge{item.addedLocally, item.trackerIds});
+    for (MovieListEntry& item : playList.CopyMovies()) {
+        Complete(item, left.items); // the room's history may have broken off before anything was recognised
+        if (const Knowledge known{item.addedLocally, item.trackerIds}; known != Knowledge())
+            for (const auto& mark : GetMarks(item))
+                left.items.insert_or_assign(mark, known);
     }
+}
+
+void OwnItems::Complete(MovieListEntry& item, const Items& items)
+{
+    for (const auto& mark : GetMarks(item))
+        if (const auto known = items.find(mark); known != items.end()) {
+            const TrackerIds& ids = known->second.trackerIds;
+            item.addedLocally = item.addedLocally || known->second.addedLocally;
+            item.trackerIds.Adopt(ids);
+            // Everybody is told the version, but not its playlist.
+            if (item.trackerIds.shotgunVersionId == ids.shotgunVersionId &&
+                item.trackerIds.shotgunPlayListId == -1)
+                item.trackerIds.shotgunPlayListId = ids.shotgunPlayListId;
+            return;
+        }
 }
 
 void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) const
@@ -49,19 +63,7 @@ void OwnItems::Recognise(const std::string& room, OrderedMovieList& playList) co
     if (own == rooms.end())
         return;
     playList.RememberRemovedShotgunVersions(own->second.removedShotgunVersions);
-    const Items& items = own->second.items;
-    const auto recognise = [&items](MovieListEntry& item) {
-        for (const auto& mark : GetMarks(item))
-            if (const auto known = items.find(mark); known != items.end()) {
-                const TrackerIds& ids = known->second.trackerIds;
-                item.addedLocally = item.addedLocally || known->second.addedLocally;
-                item.trackerIds.Adopt(ids);
-                // Everybody is told the version, but not its playlist.
-                if (item.trackerIds.shotgunVersionId == ids.shotgunVersionId)
-                    item.trackerIds.shotgunPlayListId = ids.shotgunPlayListId;
-                return;
-            }
-    };
+    const auto complete = [&](MovieListEntry& item) { Complete(item, own->second.items); };
     for (const MovieIndex movie : playList.GetPlayList())
-        playList.ChangeEntry(movie, recognise, EntryChange::Incidental);
+        playList.ChangeEntry(movie, complete, EntryChange::Incidental);
 }

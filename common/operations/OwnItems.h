@@ -8,6 +8,7 @@
 #include <utility>
 
 class OrderedMovieList;
+struct MovieListEntry;
 
 /// What only this user knows of a session's items: which they have brought in, so that they renew the links
 /// to them, to what each belongs at a tracker, and which of ShotGrid's Versions were taken out. A room's
@@ -24,6 +25,7 @@ private:
     struct Knowledge {
         bool addedLocally = false;
         TrackerIds trackerIds;
+        bool operator==(const Knowledge&) const = default;
     };
     /// By the item's name, and its place on the internet or its number with its fingerprint.
     using Items = std::map<std::pair<std::string, std::string>, Knowledge>;
@@ -31,5 +33,7 @@ private:
         Items items;
         std::set<int> removedShotgunVersions;
     };
+    static void Complete(MovieListEntry& item, const Items& items);
+
     std::map<std::string, Room> rooms;
 };

@@ -76,23 +76,20 @@ void CompleteAccount(AddMovieOptions& options, const SessionState& state, const 
     FileTransferAccount& account = *options.transferAccount;
     if (auto* const s3 = dynamic_cast<S3Account*>(&account); s3 && s3->secretAccessKey.empty())
         s3->secretAccessKey = FindSavedS3Secret(*s3);
-    const bool isShotgun = options.trackerIds.shotgunVersionId != -1;
     const std::string scheme = StringToLower(account.url.scheme);
-    if ((!isShotgun && options.trackerIds.ftrackAssetVersionId.empty()) ||
-        (scheme != "http" && scheme != "https" && scheme != "ss"))
+    if (!options.trackerIds.HasSignedLinks() || (scheme != "http" && scheme != "https" && scheme != "ss"))
         return;
     account.savedUrl = account.url;
     account.url = URL();
     if (!state.IsOffline())
-        account.encryptFiles =
-            isShotgun ? preferences->ShotgunEncryptAtRest : preferences->ftrackEncryptAtRest;
+        account.encryptFiles = options.trackerIds.shotgunVersionId != -1 ? preferences->ShotgunEncryptAtRest
+                                                                         : preferences->ftrackEncryptAtRest;
     // The tracker may have another film for the version now. But a colleague's item may not tell its version
     // here: then nothing but the hash shows that it is the same.
     const KnownMedia::Media* const same = media.Find(options);
     const LockedEntry known =
         state.playList.GetLockedEntry(same && same->isPresent ? same->movieIndex : MovieIndex_Invalid);
-    if (!known || !known->trackerIds.ftrackAssetVersionId.empty() ||
-        known->trackerIds.shotgunVersionId != -1) {
+    if (!known || known->trackerIds.HasSignedLinks()) {
         options.hash.clear();
         options.copy = {};
     }

@@ -57,12 +57,11 @@ void CompleteLook(MovieListEntry& item, const AddMovieOptions& options, OrderedM
 
 // -- Whether it is new --------------------------------------------------------------------------------------
 
-/// Trackers and S3 sign each link to a file anew.
+/// S3 signs each link anew, too.
 bool IsSameSignedLink(const AddMovieOptions& given, const MovieListEntry& item)
 {
-    const bool isSigned = !given.trackerIds.ftrackAssetVersionId.empty() ||
-                          given.trackerIds.shotgunVersionId != -1 ||
-                          dynamic_cast<const S3Account*>(given.transferAccount.get());
+    const bool isSigned =
+        given.trackerIds.HasSignedLinks() || dynamic_cast<const S3Account*>(given.transferAccount.get());
     return isSigned &&
            given.transferAccount->url.GetHostAndPath() == item.transferAccount->url.GetHostAndPath();
 }
@@ -75,8 +74,7 @@ Match FindByAddress(const OrderedMovieList& playList, const std::string& name, c
     for (const MovieIndex movie : playList.GetPlayList())
         // The session's lines do not name ftrack's versions: a colleague's has only a name here.
         if (const LockedEntry item = playList.GetLockedEntry(movie);
-            item->fileName == name && item->trackerIds.ftrackAssetVersionId.empty() &&
-            item->trackerIds.shotgunVersionId == -1 && IsSameSignedLink(options, *item))
+            item->fileName == name && !item->trackerIds.HasSignedLinks() && IsSameSignedLink(options, *item))
             return {Match::Present, movie};
     return {};
 }
@@ -85,29 +83,15 @@ Match FindByAddress(const OrderedMovieList& playList, const std::string& name, c
 /// their links.
 Match FindByVersion(const OrderedMovieList& playList, const MovieListEntry& described)
 {
-    const std::string& ftrackId = described.trackerIds.ftrackAssetVersionId;
-    const int nimId = described.trackerIds.nimDailiesId, shotgunId = described.trackerIds.shotgunVersionId;
-    const bool isKnown = (!ftrackId.empty() && playList.ContainsFtrackAssetVersion(ftrackId)) ||
-                         (nimId > 0 && playList.ContainsNimDailies(nimId)) ||
-                         (shotgunId > 0 && playList.ContainsShotgunVersion(shotgunId));
-    if (!isKnown || described.IsRefFile()) // mostly so, and then no waiting items have to be copied
+    if (!described.trackerIds.HasVersion() || described.IsRefFile())
         return {};
-    const auto isSame = [&](const MovieListEntry& item) {
-        if (item.IsRefFile())
-            return false;
-        return (!ftrackId.empty() && item.trackerIds.ftrackAssetVersionId == ftrackId) ||
-               (nimId > 0 && item.trackerIds.nimDailiesId == nimId) ||
-               (shotgunId > 0 && item.trackerIds.shotgunVersionId == shotgunId &&
-                URL(item.trackerIds.shotgunSource).GetHostAndPath() ==
-                    URL(described.trackerIds.shotgunSource).GetHostAndPath());
-    };
-    for (const MovieIndex movie : playList.GetPlayList())
-        if (const LockedEntry item = playList.GetLockedEntry(movie); isSame(*item))
-            return {Match::Present, movie};
-    for (const OrderedMovieList::PendingEntry& waiting : playList.CopyPendingEntries())
-        if (isSame(waiting.entry))
-            return {.kind = Match::Present, .registrationSerial = waiting.entry.registrationSerial};
-    return {};
+    const std::vector<MovieListEntry> same = playList.CollectItems([&](const MovieListEntry& item) {
+        return item.trackerIds.IsSameVersion(described.trackerIds) && !item.IsRefFile();
+    });
+    if (same.empty())
+        return {};
+    const bool isWaiting = same[0].movieIndex == MovieIndex_Invalid;
+    return {Match::Present, same[0].movieIndex, isWaiting ? same[0].registrationSerial : -1};
 }
 
 /// Of what a session file names, the session may know already which item it is.

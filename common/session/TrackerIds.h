@@ -15,6 +15,9 @@ struct TrackerIds {
 
     bool operator==(const TrackerIds&) const = default;
     bool HasVersion() const; ///< some tracker has the item
+    bool IsSameVersion(const TrackerIds& other) const;
+    /// ftrack and ShotGrid sign each link to a film anew, and it runs out. NIM does not.
+    bool HasSignedLinks() const;
     /// Makes it the item of the trackers that the others name. Where it is a tracker's already, it stays
     /// that. It learns which of its notes were sent.
     void Adopt(const TrackerIds& others);

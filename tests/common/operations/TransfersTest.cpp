@@ -1060,6 +1060,8 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
     }
     Item(1).transferAccount->url = URL();
     Item(1).hash = "fingerprint";
+    Item(2).trackerIds = told;
+    Item(2).trackerIds.sentNotes = {"note"};
     const auto enter = [&](const std::string& room) {
         controller.SetSessionAddress("left@offline");
         operations.ForgetAwaitedItems();
@@ -1084,6 +1086,7 @@ TEST_F(TransferTest, WhoeverEntersASessionAgainKnowsTheirItemsThere)
         EXPECT_TRUE(Item(movie).trackerIds == known);
     }
     EXPECT_FALSE(Item(2).addedLocally);
+    EXPECT_THAT(Item(2).trackerIds.sentNotes, ElementsAre("note")) << "the tracker would get it twice";
     enter("key@rooms");
     Item(0).fileName = Item(1).fileName = "another.mov";
     SignalCentre::GetInstance().ReplayStop("key@rooms");
