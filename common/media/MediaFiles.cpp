@@ -9,37 +9,11 @@
 
 #include <algorithm>
 
-namespace
-{
-
-bool Contains(const std::vector<std::string>& texts, const std::string& text)
-{
-    return std::find(texts.begin(), texts.end(), text) != texts.end();
-}
-
-} // namespace
-
-const std::vector<std::string>& GetSupportedMediaExtensions()
-{
-    static const std::vector<std::string> extensions = {
-        "mxf", "mkv", "mov", "avi", "3gp", "3g2", "jpg", "jpeg", "jp2", "png", "tiff", "tif", "bmp",
-        "gif", "pcx", "tga", "psd", "mp4", "dv",  "flc", "m4v",  "asf", "mqv", "pct",  "pcs", "rgb",
-        "sdv", "sgi", "qif", "qt",  "vdu", "exr", "dpx", "cin",  "pdf", "ref", "mpg"};
-    return extensions;
-}
-
 bool HasMediaExtension(const std::string& path)
 {
     const std::string extension = StringToLower(GetFileExtension(path));
-    return (extension.empty() || Contains(GetSupportedMediaExtensions(), extension)) && !IsUploadPart(path);
-}
-
-bool HasPictureExtension(const std::string& path)
-{
-    static const std::vector<std::string> extensions = {"jpg", "jpeg", "jp2", "png", "tiff", "tif",
-                                                        "bmp", "gif",  "pcx", "tga", "psd",  "pdf",
-                                                        "exr", "dpx",  "cin", "qt",  "sgi"};
-    return Contains(extensions, StringToLower(GetFileExtension(path)));
+    const bool isKnown = std::ranges::count(GetSupportedMediaExtensions(), extension) > 0;
+    return (extension.empty() || isKnown) && !IsUploadPart(path);
 }
 
 std::string GetLocalDownloadName(const std::string& name)

@@ -1,13 +1,13 @@
 // Names and kinds of the files that a session is made of. Any thread.
 #pragma once
 
+#include "common/session/MediaEndings.h"
+
 #include <string>
 #include <vector>
 
-const std::vector<std::string>& GetSupportedMediaExtensions(); ///< in lower case
 /// True also for a name without an extension: then only the content tells.
 bool HasMediaExtension(const std::string& path);
-bool HasPictureExtension(const std::string& path); ///< of those that can be frames of an image sequence
 /// The program's own demo media gets a new name each time, so that nobody's copy is replaced.
 std::string GetLocalDownloadName(const std::string& name);
 /// Session files and protocol lines hold UTF-8, and names on a disk need not. This finds the file that the

@@ -8,6 +8,7 @@
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
 #include "common/preferences/Preferences.h"
+#include "common/session/MediaEndings.h"
 #include "common/session/SessionState.h"
 
 #include <algorithm>

@@ -3,11 +3,10 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Files.h"
-#include "common/foundations/Text.h"
+#include "common/session/MediaEndings.h"
 #include "common/session/WholeFileHashes.h"
 
 #include <algorithm>
-#include <string_view>
 #include <utility>
 
 #include <sys/stat.h>
@@ -16,12 +15,6 @@ bool MediaContent::IsSameAs(const MediaContent& other) const
 {
     return !hash.empty() && hash == other.hash &&
            (fullHash.empty() || other.fullHash.empty() || fullHash == other.fullHash);
-}
-
-bool MayBeUncompressedPicture(const std::string& path)
-{
-    constexpr std::string_view extensions[] = {"tif", "tiff", "psd", "tga", "bmp", "dpx", "cin", "sgi"};
-    return std::ranges::count(extensions, StringToLower(GetFileExtension(path))) > 0;
 }
 
 bool FileAge::IsBefore(const FileAge& other) const

@@ -29,11 +29,7 @@ struct MediaCopy : MediaContent {
     MediaContent acceptedFor;
 };
 
-/// The fingerprint covers the length and both ends of a file. Uncompressed pictures of one size, such as
-/// boards, scans and their later versions, have the same one when their borders are empty. Tells by the name.
-bool MayBeUncompressedPicture(const std::string& path);
-
 FileAge GetFileAge(const std::string& path); ///< not known when it can't be read
 
-/// Such pictures are read whole, and of other files only the fingerprint. Any thread.
+/// A picture that may be uncompressed is read whole, and of other files only the fingerprint. Any thread.
 MediaContent ReadMediaContent(const std::string& path);

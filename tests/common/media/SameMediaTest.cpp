@@ -1,6 +1,7 @@
 #include "common/media/SameMedia.h"
 
 #include "common/foundations/Files.h"
+#include "common/media/Namesakes.h"
 #include "common/session/MovieListEntry.h"
 #include "tests/support/TestHome.h"
 
@@ -36,4 +37,40 @@ TEST(SameMedia, OfASequenceIsToldByTheSizeOfAllFramesWhereverTheyLie)
         item.remoteInfo.fileSize = size;
         EXPECT_EQ(CompareMedia(item, file), likeness) << second << ' ' << there << ' ' << size;
     }
+}
+
+TEST(SameMedia, OfAFilmIsKnownWhateverItsFramesAndItsName)
+{
+    const TestHome home;
+    for (const std::string name : {"a.mov", "a.qt"}) {
+        MovieListEntry item, file;
+        file.SetFullPath(home.Put(name, "film"));
+        item.SetContent(ReadMediaContent(file.fullPathFileName));
+        item.fileName = "b" + name;
+        item.remoteInfo.totalFrames = 48;
+        item.remoteInfo.fileSize = 4;
+        EXPECT_EQ(CompareMedia(item, file), Likeness::Same) << name;
+    }
+}
+
+/// The numbers of shots tell films apart, and those of disks do not.
+TEST(Namesakes, HaveOtherFoldersButNotOtherDisks)
+{
+    struct Case {
+        std::string film, copy;
+        bool mayBeSame;
+    };
+    for (const auto& [film, copy, mayBeSame] : {
+             Case{"/media/anna/SHUTTLE_1/show/a.mov", "/media/ben/SHUTTLE_2/show/a.mov", true},
+             {"/run/media/anna/SHUTTLE_1/show/a.mov", "/media/ben/SHUTTLE_2/show/a.mov", true},
+             {"/media/anna/SHUTTLE_1/sh010/a.mov", "/media/ben/SHUTTLE_2/sh020/a.mov", false},
+             {"/media/films/sh010/a.mov", "/media/films/sh020/a.mov", false},
+             {"/media/films/sh010/a.mov", "/media/ben/SHUTTLE_2/sh020/a.mov", false},
+             {"/mnt/films1/sh010/a.mov", "/mnt/films2/sh010/a.mov", true},
+             {"/mnt/films/sh010/a.mov", "/mnt/films/sh020/a.mov", false},
+             {"Z:\\sh010\\a.mov", "/mnt/films/sh020/a.mov", false},
+             {"\\\\server1\\films1\\sh010\\a.mov", "/mnt/films2/sh010/a.mov", true},
+             {"\\\\server\\films\\sh010\\a.mov", "/mnt/films/sh020/a.mov", false},
+         })
+        EXPECT_EQ(CountSharedNames(film, copy) >= 0, mayBeSame) << film << ' ' << copy;
 }
