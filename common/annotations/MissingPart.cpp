@@ -10,7 +10,7 @@
 namespace
 {
 
-/// The others have the points with three decimals.
+/// Old clients and their session files have the points with three decimals.
 bool IsSamePlace(const StrokePoint& a, const StrokePoint& b)
 {
     return std::abs(a.x - b.x) < 0.0006f && std::abs(a.y - b.y) < 0.0006f;

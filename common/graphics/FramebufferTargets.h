@@ -6,9 +6,9 @@
 #include <vector>
 
 /// Pictures that are painted outside the screen: the second item of a stacked compare view, the 360-degree
-/// view, frames that are saved. Where GL has no framebuffer objects, or one of them fails, there are none:
-/// AreFBOsReady is false from then on, and everything here does nothing. The GL context must be current for
-/// every call, the destructor included.
+/// view, frames that are saved. Where GL has no framebuffer objects, or one of them fails, there are none
+/// from then on, and everything here does nothing. The GL context must be current for every call, the
+/// destructor included.
 class FramebufferTargets
 {
 public:

@@ -14,8 +14,8 @@ namespace
 /// A point that lies on the one before it says nothing new. The first one is sent twice, for its pressure,
 /// and once more when a finished stroke is sent.
 ///
-/// The author has left out what lies too close together. Doing that again here would lose points: coordinates
-/// travel with three decimals.
+/// The author has left out what lies too close together. Doing that again here would lose points, since they
+/// are rounded on their way.
 bool AddReceivedPoint(SessionState& state, const std::string& id, const StrokePoint& point)
 {
     const LockedStore store = state.GetDisplayStore();

@@ -125,7 +125,9 @@ public:
     Guarded<SequenceParts> sequence;                   ///< in the movie window, which sets it; else empty
 
     int GetPlayedFrame(bool looping, double later = 0) const; ///< see SharedPlayback::GetFrame
-    MovieIndex GetDisplayedMovieIndex() const;                ///< the active one of two compared items
+    /// The active one of two compared items. Of a sequence that is the sequence, though a note or a mask is
+    /// about the film under its frame: see GetFrameLookedAt in common/operations.
+    MovieIndex GetDisplayedMovieIndex() const;
     bool IsLeftFrameActive() const { return leftFrameActive; }
     bool IsRightFrameActive() const { return !leftFrameActive; }
     bool IsCurrentMovieLocated() const;

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "common/session/Playing.h"
+#include "widgets/media/FrameCounter.h"
 #include "widgets/media/MediaFrameBuffer.h"
 #include "widgets/media/PlaybackClock.h"
-#include "widgets/media/ShownFrames.h"
 
 #include <deque>
 #include <future>
@@ -190,5 +190,5 @@ private:
 
     QueuedFrame current; ///< the one on the screen
     MediaFrameBuffer picture;
-    ShownFrames shown;
+    FrameCounter shown;
 };

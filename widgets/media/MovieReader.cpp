@@ -321,14 +321,6 @@ double MovieReader::GetFrameTime(int frame) const
     return static_cast<double>(stamps->back() - stamps->front()) * unit + (rate > 0 ? 1000 / rate : 1);
 }
 
-int MovieReader::GetFrameAt(double time) const
-{
-    const double unit = av_q2d(file.GetPicture()->time_base) * 1000;
-    const auto stamp = static_cast<int64_t>(std::floor(time / unit + 1e-6)) + stamps->front();
-    const auto next = std::upper_bound(stamps->begin(), stamps->end(), stamp);
-    return std::max(static_cast<int>(next - stamps->begin()) - 1, 0);
-}
-
 // -- Packets
 
 /// Takes one packet of the picture into the queue, and the sound's on the way to it.

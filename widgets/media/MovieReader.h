@@ -63,7 +63,6 @@ public:
     int GetFrameCount() const { return static_cast<int>(stamps->size()); }
     double GetFrameRate() const;          ///< the nominal one; when the frames have another, that
     double GetFrameTime(int frame) const; ///< milliseconds from the first frame; of the end for the count
-    int GetFrameAt(double time) const;    ///< the one that is shown at that time
 
     /// Gets the packets of the sound as the file is read. Without it they are left out.
     std::function<void(const AVPacket&)> onSound;

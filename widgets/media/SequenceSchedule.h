@@ -1,9 +1,9 @@
 #pragma once
 
 #include "common/session/Playing.h"
+#include "widgets/media/FrameCounter.h"
 #include "widgets/media/MediaFrameBuffer.h"
 #include "widgets/media/PlaybackClock.h"
-#include "widgets/media/ShownFrames.h"
 
 #include <memory>
 
@@ -71,5 +71,5 @@ private:
     MediaFrameBuffer standIn;
     bool isStandIn = false; ///< the shown one
     bool lacksStandIn = false;
-    ShownFrames shown;
+    FrameCounter shown;
 };

@@ -105,7 +105,7 @@ public:
     /// The item under the current frame and the frame in it; of a sequence its member.
     MovieIndex GetCurrentMovieIndex() const;
     int GetCurrentMovieFrame() const;
-    MovieIndex GetDisplayedMovieIndex() const; ///< of two compared items, the active one
+    MovieIndex GetDisplayedMovieIndex() const; ///< likewise; of two compared items, the active one
 
     void UpdateUserInterface() { OnSessionChange(SessionChange::Everything); }
     void RequestUserInterfaceUpdate(); ///< soon, and at most once a second

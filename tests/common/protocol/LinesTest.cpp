@@ -161,7 +161,8 @@ TEST_F(Lines, LinesWithoutSenseChangeNothing)
 /// What comes back to the one who wrote it.
 TEST_F(Lines, OwnLinesAreHeardWhereTheyChangeSomething)
 {
-    // Nothing was sent here, so no line is an echo. In a replay all count but the pointer.
+    // Nothing was sent here, so no line is an echo.
+    const std::string never = " CURSOR ";
     const std::string replayedOnly =
         " CIRCLE_V26 CIRCLE_V10 LINE_START_V26 LINE_START_V10"
         " LINE_MOVE_V10 ERASER_START_V26 ERASER_START ERASER_MOVE TEXT_V26 TEXT MOVE_TO_TOP"
@@ -173,8 +174,8 @@ TEST_F(Lines, OwnLinesAreHeardWhereTheyChangeSomething)
         Hear("me", isReplayed ? "REPLAY_START_V13" : "REPLAY_STOP");
         for (const auto& [line, signal] : cases) {
             const std::string name = " " + GetName(line) + " ";
-            const bool counts =
-                name != " CURSOR " && (isReplayed || replayedOnly.find(name) == std::string::npos);
+            const bool counts = never.find(name) == std::string::npos &&
+                                (isReplayed || replayedOnly.find(name) == std::string::npos);
             EXPECT_EQ(Hear("me", line).size(), counts && !signal.empty()) << line;
         }
     }

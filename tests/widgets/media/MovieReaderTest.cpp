@@ -831,10 +831,6 @@ TEST(MovieReader, TimesCountFromTheFirstFrame)
     EXPECT_GT(film.GetStartTime(), 1000);
     EXPECT_DOUBLE_EQ(film.GetFrameTime(0), 0);
     EXPECT_DOUBLE_EQ(film.GetFrameTime(25), 1000);
-    EXPECT_EQ(film.GetFrameAt(999.9), 24);
-    EXPECT_EQ(film.GetFrameAt(1000), 25);
-    EXPECT_EQ(film.GetFrameAt(-5), 0);
-    EXPECT_EQ(film.GetFrameAt(1e9), 49);
 }
 
 TEST(MovieReader, AnIrregularTimeAmongTheFirstFramesIsFoundAlthoughTheRatesAgree)

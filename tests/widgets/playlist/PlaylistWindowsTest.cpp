@@ -737,7 +737,7 @@ TEST_F(Playlist, TheCurrentItemIsComparedAndReleased)
     Choose({"Compare", "View Stacked", "25% Opacity"});
     Choose({"Compare", "View Side By Side"});
     frame->RunCommand(Command_RightFrameActive);
-    EXPECT_EQ(state.GetDisplayedMovieIndex(), 1);
+    EXPECT_EQ(frame->GetDisplayedMovieIndex(), 1);
     frame->RunCommand(Command_StopCompare);
     EXPECT_FALSE(frame->HasSecondaryMedia());
     EXPECT_THAT(TakeLines(), ElementsAre("LINK_MOVIE;3;16#ab01", "COMPARE_MODE;1;0.250",
@@ -753,14 +753,14 @@ TEST_F(Playlist, AComparisonBeginsOnTheLeftOnceAnItemWasShownAlone)
     Open();
     frame->RunCommand(Command_RightFrameActive);
     controller->SelectMovieAtFrame(2, 0);
-    EXPECT_EQ(state.GetDisplayedMovieIndex(), 3) << "the next comparison goes on";
+    EXPECT_EQ(frame->GetDisplayedMovieIndex(), 3) << "the next comparison goes on";
     controller->GetOperations().UnlinkMovie(2);
     controller->GetOperations().LinkMovies(2, 3);
-    EXPECT_EQ(state.GetDisplayedMovieIndex(), 2);
+    EXPECT_EQ(frame->GetDisplayedMovieIndex(), 2);
     frame->RunCommand(Command_RightFrameActive);
     controller->SelectMovieAtFrame(1, 0);
     controller->SelectMovieAtFrame(0, 0);
-    EXPECT_EQ(state.GetDisplayedMovieIndex(), 0);
+    EXPECT_EQ(frame->GetDisplayedMovieIndex(), 0);
 }
 
 /// Only its first frame names the item on the right.

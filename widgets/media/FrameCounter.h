@@ -5,7 +5,7 @@
 #include <cmath>
 
 /// Counts the frames that the screen has got.
-class ShownFrames
+class FrameCounter
 {
 public:
     void Add()
