@@ -15,6 +15,7 @@
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <ctime>
 #include <ranges>
 #include <tuple>
@@ -29,7 +30,8 @@ static std::string GetFile()
     return JoinPath(GetUserDataFolder(), "films");
 }
 
-/// Each film is a line of fields between blanks. What is damaged is forgotten.
+/// Each film is a line of fields between blanks. What is damaged is forgotten. Image sequences have the size
+/// of their frames behind the day, where former programs don't look.
 FilmsHere::Films FilmsHere::Read()
 {
     Films films;
@@ -43,6 +45,8 @@ FilmsHere::Films FilmsHere::Read()
         ParseNumber(fields[6], film.age.placed);
         ParseNumber(fields[7], film.age.written);
         film.day = ParseInt(fields[8]);
+        if (const std::vector<std::string> frames = SplitString(fields[8], ','); frames.size() == 3)
+            film.frames = {ParseInt(frames[1]), std::atoll(frames[2].c_str())};
         films.insert_or_assign({fields[0], fields[1]}, film);
     }
     return films;
@@ -56,7 +60,10 @@ std::string FilmsHere::Write(const Films& films)
              {place.hash, place.path, film.there, film.hash, film.fullHash, film.acceptedFor,
               FormatShortest(film.age.placed), FormatShortest(film.age.written)})
             text += UrlEncode(field) + ' ';
-        text += std::to_string(film.day) + '\n';
+        text += std::to_string(film.day);
+        if (film.frames.bytes != 0)
+            text += ',' + std::to_string(film.frames.count) + ',' + std::to_string(film.frames.bytes);
+        text += '\n';
     }
     return text;
 }
@@ -137,7 +144,8 @@ void FilmsHere::Remember(const std::vector<MovieListEntry>& items)
         const bool isToldNow = !theirs.empty() && !item.addedLocally,
                    wasTold = !before.there.empty() && before.there != path; // it tells of their folders
         const std::string there = isToldNow ? theirs : wasTold ? before.there : item.fileName;
-        const Film film{there, copy.hash, copy.fullHash, copy.acceptedFor.hash, copy.age, GetToday()};
+        const Film film{there,    copy.hash,  copy.fullHash, copy.acceptedFor.hash,
+                        copy.age, GetToday(), copy.frames};
         if (std::exchange(before, film) == film)
             continue;
         unwritten->insert_or_assign(place, film);
@@ -236,6 +244,7 @@ bool FilmsHere::Recall(MovieListEntry& item) const
         const MediaCopy copy{{film.hash, film.fullHash, film.age}, {film.acceptedFor, "", {}}};
         if (!item.copy.IsSameAs(copy)) // else whoever saved the item may know more of it
             item.copy = copy;
+        item.copy.frames = film.frames;
         // Where nobody else looks or has looked, what is rendered again is only new for this user.
         if (!isShared && item.HasSharedMedia())
             item.copy = {};

@@ -61,6 +61,7 @@ private:
         std::string acceptedFor;    ///< see MediaCopy
         FileAge age;                ///< of the copy
         int day = 0;                ///< when it was here last
+        FramesSize frames;          ///< of the copy, if it is an image sequence that was measured
         bool operator==(const Film&) const = default;
         bool IsForgotten() const { return hash.empty(); }
     };

@@ -42,13 +42,15 @@ void BecomeRendering(MovieListEntry& item, const MovieListEntry& probed)
     item.inFrame = probed.inFrame;
     item.outFrame = probed.outFrame;
     RemoteMovieInfo& announced = item.remoteInfo;
+    const bool wasStill = announced.durationScale == 1;
     announced.width = probed.width;
     if (announced.totalFrames > 0) {
         announced.height = probed.height;
         announced.totalFrames = probed.totalFrames;
         announced.durationScale = probed.durationScale;
         announced.duration = probed.duration;
-        if (probed.mediaKind != MediaKind_ImageSequence) // a film brings its rate
+        // A film brings its rate. A sequence keeps that of the others, but a still had none.
+        if (probed.mediaKind != MediaKind_ImageSequence || wasStill)
             announced.framesPerSecond = probed.framesPerSecond;
         announced.fileSize = probed.fileSize;
         announced.codecName = probed.codecName;

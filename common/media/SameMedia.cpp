@@ -2,6 +2,7 @@
 
 #include "common/foundations/ComposeText.h"
 #include "common/foundations/Encodings.h"
+#include "common/foundations/FileReader.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/FrameNumber.h"
 #include "common/foundations/NumberedNames.h"
@@ -207,6 +208,26 @@ int CountSequenceFrames(const std::string& path, int known)
         return known;
     };
     return ReadUnlessSilent({path}, count).value_or(known);
+}
+
+std::optional<FramesSize> MeasureFrames(const std::string& path, int count,
+                                        const std::function<bool()>& isStopped)
+{
+    const auto measure = [=]() -> std::optional<FramesSize> {
+        const SequenceFiles files = FindFiles(path, count);
+        FramesSize size{count, 0};
+        for (int frame = 0; frame < count; ++frame) {
+            // Of what is not opened a network disk may tell the size of a minute ago.
+            const int64_t bytes = FileReader(files.GetPath(frame)).GetSize();
+            if (bytes == 0 || IsReadingLeft())
+                return FramesSize{count, 0};
+            size.bytes += bytes;
+        }
+        if (size.bytes != 0 && IsBeingWritten(files.GetPath(count - 1)))
+            return {};
+        return size;
+    };
+    return ReadUnlessSilent({path}, measure, isStopped).value_or(FramesSize());
 }
 
 Likeness CompareMedia(MovieListEntry& one, MovieListEntry& other)

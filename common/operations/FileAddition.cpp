@@ -9,6 +9,7 @@
 #include "common/foundations/Timing.h"
 #include "common/foundations/Worker.h"
 #include "common/media/FolderWalk.h"
+#include "common/media/FoundFile.h"
 #include "common/media/MediaFiles.h"
 #include "common/media/SameMedia.h"
 #include "common/operations/MediaLocator.h"
@@ -22,6 +23,7 @@
 #include "common/session/SessionState.h"
 
 #include <algorithm>
+#include <ranges>
 #include <utility>
 
 namespace
@@ -60,15 +62,52 @@ bool ShareLength(SessionController& controller, MovieIndex movie, int frameCount
     return true;
 }
 
+/// Makes the still what it would be if it were added now: of a render only the first picture may have been
+/// there. False when it stays one. With a single picture more they are two boards, or two versions, that were
+/// made one after the other. Others are items of their own, and some stills have drawings on further layers.
+bool ProbeAsSequence(SessionController& controller, MovieListEntry& still, const std::string& path)
+{
+    SessionState& state = *controller.GetState();
+    const SequenceFiles files(path, Preferences::GetInstance()->FramePlaybackRegEX, 0);
+    const auto isItem = [&](int frame) {
+        return !state.playList.FindMovieIndexesByPath(files.GetPath(frame)).empty();
+    };
+    const bool isItsFile = still.fullPathFileName == path && still.HasSharedMedia();
+    if (!isItsFile || isItem(-1) || !BeginsImageSequence(files.GetPath(1), 0))
+        return false;
+    const std::vector<int> annotated = state.GetDisplayStore()->GetAnnotatedFrames(still.movieIndex);
+    still.remoteInfo = {};
+    return (annotated.empty() || annotated.back() == 0) &&
+           controller.GetLocator().GetSearch().Probe(still, path) &&
+           still.mediaKind == MediaKind_ImageSequence &&
+           std::ranges::none_of(std::views::iota(1, still.totalFrames), isItem);
+}
+
+/// One of a single frame, which is lengthened next.
+void BecomeSequence(MovieListEntry& still, const MovieListEntry& sequence)
+{
+    TakeProbedFile(still, sequence);
+    still.totalFrames = 1;
+    still.inFrame = still.outFrame = 0;
+    if (RemoteMovieInfo& told = still.remoteInfo; told.framesPerSecond > 0) {
+        told.framesPerSecond = sequence.framesPerSecond;
+        told.durationScale = sequence.durationScale;
+    }
+}
+
 /// A render that was still going on when it was added may have more frames now. False when it has not.
 bool FollowRender(SessionController& controller, MovieIndex movie, const std::string& path)
 {
-    const MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
-    if (item.mediaKind != MediaKind_ImageSequence)
+    OrderedMovieList& playList = controller.GetState()->playList;
+    MovieListEntry item = playList.GetEntry(movie);
+    const bool wasStill = item.mediaKind != MediaKind_ImageSequence;
+    if (wasStill && !ProbeAsSequence(controller, item, path))
         return false;
     const int frameCount = CountSequenceFrames(path, item.totalFrames);
     bool isLonger = false;
     RunAndWait([&] {
+        if (wasStill)
+            playList.ChangeEntry(movie, [&](MovieListEntry& still) { BecomeSequence(still, item); });
         isLonger = ShareLength(controller, movie, frameCount);
         if (!isLonger) // a colleague may have had the new frames before they came here
             ReadShownFilesAgain(controller, movie);

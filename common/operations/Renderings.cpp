@@ -3,6 +3,7 @@
 #include "common/foundations/DiskWait.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/media/MediaOnDisk.h"
+#include "common/media/SameMedia.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/SequenceMembers.h"
@@ -31,8 +32,13 @@ static std::optional<MovieListEntry> FindElsewhere(MovieListEntry item, const st
     item.LoseFile();
     const std::string former = std::exchange(item.missingFilePath, "");
     std::optional<MovieListEntry> found = search.FindOwn(item, folders);
-    if (found)
-        found->missingFilePath = former; // the item still has that
+    if (!found)
+        return {};
+    found->missingFilePath = former; // the item still has that
+    // By its first frame the former one passes for the new one.
+    if (found->mediaKind == MediaKind_ImageSequence)
+        found->copy.frames =
+            MeasureFrames(found->fullPathFileName, found->totalFrames).value_or(FramesSize());
     return found;
 }
 
@@ -85,6 +91,13 @@ void Renderings::TakeShown()
         for (const MovieIndex movie : shown)
             locator.GetComparison().Compare(movie);
     });
+}
+
+void Renderings::LookAtFileAgain(MovieIndex movie)
+{
+    MovieListEntry item = controller.GetState()->playList.GetEntry(movie);
+    item.LoseFile(); // the session's own item keeps it meanwhile
+    single.Add([this, item] { locator.TakeFiles(locator.GetSearch().Find(item, {})); });
 }
 
 void Renderings::Expect(MovieIndex movie, const std::string& path)

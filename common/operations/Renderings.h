@@ -27,6 +27,8 @@ public:
     void TakeNew(const std::vector<MovieIndex>& movies);
     /// Looks for those of the current item, of a sequence for its films, on a worker.
     void TakeShown();
+    /// A colleague has told that there is more beside the item's file: it may be of another kind now.
+    void LookAtFileAgain(MovieIndex movie);
     /// Everybody's media was rendered again to that place: once the item takes what lies there, everybody has
     /// it.
     void Expect(MovieIndex movie, const std::string& path);

@@ -198,8 +198,10 @@ static void LookAgain(SessionController& controller, MovieIndex movie)
 void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
 {
     const MovieIndex movie = info.movieIndex;
-    bool isMissing = false, playsOtherwise = false;
+    bool isMissing = false, playsOtherwise = false, isRestThere = false;
     const auto change = [&](MovieListEntry& item) {
+        const bool wasStill = item.durationScale == 1 && item.remoteInfo.durationScale == 1;
+        isRestThere = wasStill && info.durationScale != 1 && info.totalFrames > 1;
         const int frameCount = item.GetWholeFrameCount();
         const float told = item.remoteInfo.framesPerSecond, rate = told > 0 ? told : item.framesPerSecond;
         const bool hasNewRate = item.mediaKind == MediaKind_ImageSequence && info.framesPerSecond > 0 &&
@@ -220,6 +222,8 @@ void SessionController::HandleMovieInfo(const RemoteMovieInfo& info)
     // A film is opened with everybody's length, and a sequence of pictures with their rate.
     if (isMissing)
         LookAgain(*this, movie);
+    else if (isRestThere) // of a render: the file here is no still any more
+        locator->GetRenderings().LookAtFileAgain(movie);
     else if (!LengthenSequence(*this, movie, info.totalFrames) && playsOtherwise)
         ReadShownFilesAgain(*this, movie);
 }
@@ -301,6 +305,10 @@ void SessionController::HandleMovieUnlocated(Text who, MovieIndex movie)
         movie, [&](MovieListEntry& item) { item.usersWhoHaveLocatedThis.erase(who); },
         EntryChange::Incidental);
     UpdateMediaStatus(movie);
+    // Both may see one disk, on which frames are being rendered, and the other one has looked later.
+    const std::optional<MovieListEntry> item = locator->FindItem(movie);
+    if (item && item->mediaKind == MediaKind_ImageSequence && item->HasSharedMedia())
+        locator->GetComparison().Compare(movie);
 }
 
 /// The history tells of files that this client had on an earlier visit. Nobody shall count on them.

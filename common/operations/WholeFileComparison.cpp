@@ -4,6 +4,7 @@
 #include "common/foundations/GuiQueue.h"
 #include "common/media/MediaOnDisk.h"
 #include "common/media/SameMedia.h"
+#include "common/operations/IMoviePlayer.h"
 #include "common/operations/ISessionView.h"
 #include "common/operations/MediaAvailability.h"
 #include "common/operations/MediaLocator.h"
@@ -18,7 +19,9 @@
 #include "common/session/SessionState.h"
 #include "common/session/WholeFileHashes.h"
 
+#include <chrono>
 #include <optional>
+#include <thread>
 
 /// Since it was looked at. Rights and links change only when a file was placed.
 static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
@@ -50,8 +53,11 @@ void WholeFileComparison::CompareWithJoined(const std::vector<MovieIndex>& joine
     for (const MovieIndex movie : joined) {
         const LockedEntry item = playList.GetLockedEntry(movie);
         hashes.insert(item->hash);
-        if (item->addedLocally && item->fileMovieIndex == -1)
-            addedByHand->insert(item->registrationSerial);
+        if (!item->addedLocally || item->fileMovieIndex != -1)
+            continue;
+        addedByHand->insert(item->registrationSerial);
+        if (item->mediaKind == MediaKind_ImageSequence) // its last frame may have been half written
+            Compare(movie);
     }
     for (const MovieIndex movie : playList.GetPlayList())
         if (const LockedEntry item = playList.GetLockedEntry(movie);
@@ -65,8 +71,11 @@ void WholeFileComparison::ReadWhole(MovieIndex movie)
     const std::weak_ptr<SessionController> session = controller.weak_from_this();
     const std::optional<MovieListEntry> item = locator.FindItem(movie); // an earlier job may have compared it
     // A proxy and an enciphered copy have other fingerprints.
-    if (!item || !item->IsMovie() || item->fullPathFileName.empty() || item->copy.hash != item->hash ||
-        !IsFingerprintVague(*item))
+    if (!item || item->fullPathFileName.empty() || item->copy.hash != item->hash)
+        return;
+    if (item->mediaKind == MediaKind_ImageSequence)
+        return CompareFrames(*item);
+    if (!item->IsMovie() || !IsFingerprintVague(*item))
         return;
     const std::string& path = item->fullPathFileName;
     const FileVersion version(path);
@@ -121,6 +130,87 @@ void WholeFileComparison::TakeWholeContent(const MovieListEntry& read, const Med
     else if (isFirstToTell)
         sender.SendMovieHash(controller.GetSessionAddress(), movie, content.hash, content.fullHash);
     else if (!isShared && former.HasSharedMedia() && !isNewer)
+        locator.GetRenderings().TellOthersHaveNew(movie);
+    else
+        TellWhetherHere(controller, movie);
+}
+
+/// What everybody's frames take together. As long as nobody has told it, what this user has found out.
+static int64_t GetKnownSize(const MovieListEntry& item)
+{
+    const int64_t told = item.GetContent().frames.bytes;
+    return told != 0 ? told : item.fileSize;
+}
+
+/// On a worker. Each frame is asked for, so the others of a long playlist wait until they are shown.
+void WholeFileComparison::CompareFrames(const MovieListEntry& item)
+{
+    const std::weak_ptr<SessionController> session = controller.weak_from_this();
+    bool isWanted = addedByHand->contains(item.registrationSerial);
+    RunAndWait([&] { isWanted = isWanted || (!session.expired() && IsOpen(controller, item.movieIndex)); });
+    if (!isWanted)
+        return;
+    const std::string& path = item.fullPathFileName;
+    const int told = item.remoteInfo.totalFrames, count = told > 0 ? told : item.totalFrames;
+    const auto measure = [&] { return MeasureFrames(path, count, [&] { return session.expired(); }); };
+    std::optional<FramesSize> frames = measure();
+    if (!frames)
+        return Compare(item.movieIndex); // again, behind what waits
+    if (frames->bytes != GetKnownSize(item)) {
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        if (measure() != frames)
+            frames = FramesSize(); // they are being rendered, and nobody knows yet what they will be
+    }
+    RunAndWait([&] {
+        if (const std::shared_ptr<SessionController> open = session.lock())
+            TakeFrames(item, *frames);
+    });
+}
+
+/// Only the size is new to the others: this user may have another path. They compare it with what they have.
+void WholeFileComparison::TellFrames(const MovieListEntry& item)
+{
+    SessionSender& sender = controller.GetSender();
+    const std::string& room = controller.GetSessionAddress();
+    if (const RemoteMovieInfo& told = item.remoteInfo; told.totalFrames > 0)
+        sender.SendMoviePlace(room, item, told.fullPathFileName);
+    else
+        sender.SendMovieInfoV21(room, item.movieIndex, item);
+    sender.SendMovieHash(room, item.movieIndex, item.hash, item.fullHash);
+}
+
+/// GUI thread. Only who knows may say that everybody has new frames: whoever had those that were told, or has
+/// brought the item when nobody else has told of any. The same path may lead to the disk of another studio.
+void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const FramesSize& frames)
+{
+    SessionState& state = *controller.GetState();
+    const MovieIndex movie = measured.movieIndex;
+    const std::optional<MovieListEntry> former = locator.FindItem(movie);
+    if (!former || former->registrationSerial != measured.registrationSerial ||
+        former->hash != measured.hash || former->fullPathFileName != measured.fullPathFileName)
+        return; // it has changed or left the session meanwhile
+    if (state.playback.rate == 0 && IsOpen(controller, movie) && controller.GetView().IsMediaOpen())
+        controller.GetView().Player().ApplyPlayState(0, controller.GetSharedFrame()); // with its new frames
+    if (frames.bytes == 0)
+        return;
+    const bool wasCompared = former->copy.frames.bytes != 0 && former->remoteInfo.fileSize != 0;
+    const bool hasBrought = former->addedLocally && former->contentToldBy.empty();
+    const bool isKnown = hasBrought || (wasCompared && former->HasSharedMedia());
+    const bool isNew = isKnown && frames.bytes != GetKnownSize(*former) && MayChangePlaylist(state);
+    const auto take = [&](MovieListEntry& item) {
+        item.copy.frames = frames;
+        if (isNew && item.remoteInfo.totalFrames > 0)
+            item.remoteInfo.fileSize = frames.bytes;
+        if (item.HasSharedMedia()) // session files have this one
+            item.fileSize = frames.bytes;
+    };
+    state.playList.ChangeEntry(movie, take, EntryChange::Look);
+    const MovieListEntry item = state.playList.GetEntry(movie);
+    locator.GetSearch().filmsHere.Remember({item});
+    if (isNew)
+        TellFrames(item);
+    else if (item.HasDifferingMedia() && HasUserLocatedMovie(state, state.ownUserId.Copy(), movie) &&
+             frames == former->copy.frames) // else they may be coming here, too
         locator.GetRenderings().TellOthersHaveNew(movie);
     else
         TellWhetherHere(controller, movie);

@@ -9,6 +9,7 @@
 
 class MediaLocator;
 class SessionController;
+struct FramesSize;
 struct MediaContent;
 struct MovieListEntry;
 
@@ -16,6 +17,9 @@ struct MovieListEntry;
 /// file as soon as that matters: it was written anew or uploaded, the others have told the hash of the whole,
 /// or another item has the same fingerprint. Everybody is told who has what. When this user has added a film
 /// under another name that was missing here, the missing item takes the file.
+///
+/// An image sequence has the fingerprint of its first frame, and keeps it when only later ones are rendered
+/// again. The size of all its frames tells that, as soon as it is shown.
 class WholeFileComparison
 {
 public:
@@ -33,6 +37,9 @@ public:
 private:
     void ReadWhole(MovieIndex movie);
     void TakeWholeContent(const MovieListEntry& read, const MediaContent& content);
+    void CompareFrames(const MovieListEntry& item);
+    void TakeFrames(const MovieListEntry& measured, const FramesSize& frames);
+    void TellFrames(const MovieListEntry& item);
     void GiveAddedFile(MovieIndex movie);
     void RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found);
 

@@ -13,7 +13,9 @@
 
 bool MediaContent::IsSameAs(const MediaContent& other) const
 {
-    return !hash.empty() && hash == other.hash &&
+    const bool haveSameFrames = frames.bytes == 0 || other.frames.bytes == 0 ||
+                                frames.count != other.frames.count || frames == other.frames;
+    return !hash.empty() && hash == other.hash && haveSameFrames &&
            (fullHash.empty() || other.fullHash.empty() || fullHash == other.fullHash);
 }
 

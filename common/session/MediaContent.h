@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstdint>
 #include <string>
 
 /// Since when a file has been what it is, in seconds; 0: not known.
@@ -12,11 +13,22 @@ struct FileAge {
     bool IsBefore(const FileAge& other) const;
 };
 
+/// So many frames of an image sequence together, from the first one on.
+struct FramesSize {
+    int count = 0;
+    int64_t bytes = 0; ///< 0: not known, or one of them is missing
+
+    bool operator==(const FramesSize&) const = default;
+};
+
 /// What a media file holds, as far as that can be told apart without a look at the pictures.
 struct MediaContent {
     std::string hash;     ///< the fingerprint (ComputeFileFingerprint); empty: nothing is known
     std::string fullHash; ///< SHA-1 of the whole file; empty: not known
     FileAge age;          ///< of the file that it was read from
+    /// The hashes of an image sequence are those of its first frame, which stays as it is when only later
+    /// ones are rendered again. More frames are no other content.
+    FramesSize frames;
 
     /// As far as both are known.
     bool IsSameAs(const MediaContent& other) const;

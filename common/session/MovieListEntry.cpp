@@ -86,6 +86,14 @@ void MovieListEntry::ComputeHash()
     SetContent(copy);
 }
 
+MediaContent MovieListEntry::GetContent() const
+{
+    MediaContent content{hash, fullHash, age};
+    if (mediaKind == MediaKind_ImageSequence)
+        content.frames = {remoteInfo.totalFrames, remoteInfo.fileSize};
+    return content;
+}
+
 void MovieListEntry::SetContent(const MediaContent& content)
 {
     if (content.age.placed != 0 || !content.IsSameAs(GetContent()))
@@ -108,7 +116,7 @@ void MovieListEntry::SetRenderedContent(const MediaContent& content)
 void MovieListEntry::RememberFormerContent(const MediaContent& former)
 {
     if (!former.hash.empty() && !HadContent(former))
-        formerContents.push_back(former);
+        formerContents.push_back({former.hash, former.fullHash, former.age});
     const MediaContent present = GetContent(); // which may have been there before
     std::erase_if(formerContents, [&](const MediaContent& content) { return content.IsSameAs(present); });
 }
@@ -257,7 +265,7 @@ void MovieListEntry::AcceptCopy(const MediaContent& content)
 {
     copy = {content};
     if (!HasSharedMedia())
-        copy.acceptedFor = GetContent();
+        copy.acceptedFor = {hash, fullHash, age};
 }
 
 bool MovieListEntry::HasDifferingMedia() const

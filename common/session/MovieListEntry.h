@@ -151,7 +151,7 @@ struct MovieListEntry {
     bool GetMediaInfo(IMediaProbe& probe, const std::string& path, MediaInfo& info);
     /// Whose disks are read for the item with that file: a sequence plays those of its members.
     std::vector<std::string> ListPlaces(const std::string& path) const;
-    MediaContent GetContent() const { return {hash, fullHash, age}; } ///< of everybody's media
+    MediaContent GetContent() const; ///< of everybody's media
     void SetContent(const MediaContent& content);
     void SetRenderedContent(const MediaContent& content); ///< remembers what it was known by before
     void RememberFormerContent(const MediaContent& former);

@@ -27,11 +27,12 @@ FrameCache::~FrameCache()
 void FrameCache::SetPosition(int frame)
 {
     const Guard guard(lock);
-    if (position == frame)
-        return;
+    const bool isNext = pace == 0 ? frame != position : frame >= position;
     position = frame;
-    if (pace == 0)
-        RestOn(frame);
+    if (!isNext)
+        DoubtAll();
+    else if (pace == 0)
+        doubtful.push_front(frame);
     wake.notify_all();
 }
 
@@ -41,16 +42,11 @@ void FrameCache::SetPace(double framesPerSecond)
     if (pace == framesPerSecond)
         return;
     if (framesPerSecond == 0)
-        RestOn(position);
+        doubtful.push_front(position);
+    else if (pace == 0)
+        DoubtAll();
     pace = framesPerSecond;
     wake.notify_all();
-}
-
-void FrameCache::RestOn(int frame)
-{
-    if (frame >= 0 && frame < count)
-        frames[frame].isToBeLookedAt =
-            frames[frame].state == State::Decoded || frames[frame].state == State::Unreadable;
 }
 
 FrameCache::State FrameCache::GetState(int frame) const
@@ -99,8 +95,6 @@ int FrameCache::GetDistance(int frame) const
 
 int FrameCache::Claim()
 {
-    if (position >= 0 && position < count && frames[position].isToBeLookedAt)
-        return position;
     int fitting = capacity;
     for (int step = 0; step < count && fitting > 0; ++step) {
         const int frame = (position + step) % count;
@@ -150,20 +144,45 @@ bool FrameCache::MakeRoomFor(int frame)
     return true;
 }
 
-/// Without the lock meanwhile. A frame that was rendered again is read anew.
-void FrameCache::LookAgain(int index, Guard& guard)
+// -- Frames that are rendered again
+
+bool FrameCache::IsHeld(int frame) const
 {
+    return frame >= 0 && frame < count &&
+           (frames[frame].state == State::Decoded || frames[frame].state == State::Unreadable);
+}
+
+void FrameCache::DoubtAll()
+{
+    doubtful.clear();
+    for (int step = 0; step < count; ++step)
+        if (const int frame = (position + step) % count; IsHeld(frame))
+            doubtful.push_back(frame);
+}
+
+/// Without the lock meanwhile. A frame that was rendered again, or has come since, is read anew. If that is
+/// the shown one, it is seldom the only one. When the disk goes away, playing goes on from memory.
+void FrameCache::LookAgain(Guard& guard)
+{
+    const int index = doubtful.front();
+    doubtful.pop_front();
+    if (!IsHeld(index))
+        return;
     Frame& frame = frames[index];
-    frame.isToBeLookedAt = false;
     const FileVersion known = frame.version;
+    isLooking = true;
     guard.unlock();
-    const bool isSame = FileVersion(paths[index]) == known;
+    const FileVersion now(paths[index]);
     guard.lock();
-    if (isSame || frame.version != known || frame.state == State::Empty || frame.state == State::Loading)
+    isLooking = false;
+    const bool hasGone = now.number == 0 && pace > 0;
+    if (hasGone || now == known || frame.version != known || !IsHeld(index))
         return;
     if (frame.state == State::Decoded)
         --held;
     frame = {};
+    if (index == position)
+        DoubtAll();
     wake.notify_all();
 }
 
@@ -172,14 +191,18 @@ void FrameCache::Work(const std::stop_token& stop)
     Guard guard(lock);
     while (true) {
         int claimed = -1;
-        wake.wait(guard, stop, [&] { return (claimed = Claim()) != -1; });
+        bool mayLook = false;
+        wake.wait(guard, stop, [&] {
+            mayLook = !doubtful.empty() && !isLooking;
+            return mayLook || (claimed = Claim()) != -1;
+        });
         if (stop.stop_requested())
             return;
-        Frame& frame = frames[claimed];
-        if (frame.isToBeLookedAt) {
-            LookAgain(claimed, guard);
+        if (mayLook) {
+            LookAgain(guard);
             continue;
         }
+        Frame& frame = frames[claimed];
         frame.state = State::Loading;
         ++held;
         guard.unlock();

@@ -5,6 +5,7 @@
 
 #include <condition_variable>
 #include <cstdint>
+#include <deque>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -19,7 +20,9 @@
 /// first one, as a loop shows them. When the memory is full, the frame that would be needed last makes room
 /// for one that is needed earlier. The one before the current frame stays, for a step back.
 ///
-/// Who rests on a frame is shown it as it is on the disk: it may have been rendered again.
+/// The frames may be rendered again meanwhile. Who rests on one is shown it as it is on the disk. All that
+/// are held are compared with the disk when they begin to play, when a loop begins anew, when the same frame
+/// is gone to once more, and when that turns out to be another. Only those that have changed are read anew.
 ///
 /// Pictures that are decoded more slowly than they are played would all come too late. Then only every
 /// second, third... frame is decoded, far enough ahead to be there when it is due.
@@ -55,15 +58,15 @@ private:
     struct Frame {
         State state = State::Empty;
         bool failedOnce = false;
-        bool isToBeLookedAt = false; ///< its file may be another by now
         FileVersion version;
         MediaFrameBuffer picture;
     };
     using Guard = std::unique_lock<std::mutex>;
 
     void Work(const std::stop_token& stop);
-    void LookAgain(int frame, Guard& guard);
-    void RestOn(int frame);
+    bool IsHeld(int frame) const;
+    void DoubtAll();
+    void LookAgain(Guard& guard);
     int Claim();
     int ClaimInTime(int late);
     int FindLast(int from, int to) const;
@@ -84,6 +87,8 @@ private:
     double pace = 0;
     double decodingSeconds = 0; ///< that one picture has taken lately
     int held = 0;               ///< frames that are in memory, or on the way to it
+    std::deque<int> doubtful;   ///< their files may be others by now; in the order in which they are needed
+    bool isLooking = false;     ///< one thread is enough for that: the others read what is missing
 
     std::vector<std::jthread> threads; ///< last: they use everything above
 };

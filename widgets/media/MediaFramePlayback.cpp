@@ -46,12 +46,14 @@ static std::vector<int64_t> MakeFrameTimes(int count, int rate)
     return times;
 }
 
-/// A sequence keeps the rate that the others or a session file have told: pictures have none of their own.
+/// A sequence keeps the rate that the others or a session file have told: pictures have none of their own. Of
+/// a still they tell one frame a second.
 void MediaFramePlayback::TakeToldRate(const MovieListEntry& entry)
 {
     constexpr float fastest = 1000;
-    if (const float told = entry.remoteInfo.framesPerSecond; told >= 1)
-        sequence.rate = static_cast<int>(std::lround(std::min(told, fastest)));
+    const RemoteMovieInfo& told = entry.remoteInfo;
+    if (told.framesPerSecond >= 1 && told.durationScale != 1)
+        sequence.rate = static_cast<int>(std::lround(std::min(told.framesPerSecond, fastest)));
 }
 
 bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
@@ -88,7 +90,9 @@ bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)
     entry.frameDuration = 1;
     entry.framesPerSecond = GetFrameRate();
     entry.totalFrames = entry.probedFrameCount = count;
-    entry.fileSize = announced.fileSize > 0 ? announced.fileSize : files.GetSize(count);
+    // Whoever has announced it without having a file knows the size from a session file.
+    entry.fileSize =
+        announced.fileSize > 0 && announced.height > 0 ? announced.fileSize : files.GetSize(count);
     entry.frameTimes = MakeFrameTimes(count, sequence.rate);
     if (entry.inFrame == -1 && entry.outFrame == -1) {
         entry.inFrame = 0;

@@ -11,6 +11,7 @@ static constexpr double forever = std::numeric_limits<double>::infinity();
 
 void SequenceSchedule::Play(float newSpeed, int frame)
 {
+    wanted = -1; // the cache looks at the files again, also for the frame that is shown
     earliest = std::clamp(frame, 0, std::max(sequence.frameCount - 1, 0));
     if (!sequence.isDriven)
         sequence.clock->SetShownFrame(earliest);

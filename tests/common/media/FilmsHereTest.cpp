@@ -61,6 +61,22 @@ TEST_F(FilmsHereTest, OfAllCopiesOfTheProgramJoinOneFileThatOnlyTheirUserReads)
     EXPECT_EQ(std::filesystem::status(file).permissions(), perms::owner_read | perms::owner_write);
 }
 
+/// Only by their size are the frames of yesterday told from those that were rendered again. Former programs
+/// forget what has more fields than they know.
+TEST_F(FilmsHereTest, OfAnImageSequenceTheSizeIsKnown)
+{
+    MovieListEntry item = MakeFilm("/films/a.1001.exr", "1");
+    item.copy.frames = {240, 5'000'000'000};
+    FilmsHere().Remember({item});
+    FilmsHere next;
+    next.Refresh();
+    item.LoseFile();
+    item.copy = {};
+    EXPECT_TRUE(next.Recall(item));
+    EXPECT_EQ(item.copy.frames, (FramesSize{240, 5'000'000'000}));
+    EXPECT_EQ(SplitString(ReadWholeFile(file).value_or(""), ' ').size(), 9);
+}
+
 TEST_F(FilmsHereTest, AreForgottenWhereTheFileIsDamaged)
 {
     const std::vector<MovieListEntry> items = {MakeFilm("/films/a.mov", "1"), MakeFilm("/films/b.mov", "2"),

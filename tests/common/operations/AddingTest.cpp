@@ -4,6 +4,7 @@
 #include "common/foundations/Encodings.h"
 #include "common/foundations/Worker.h"
 #include "common/media/NewItem.h"
+#include "common/media/SameMedia.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/protocol/SignalCentre.h"
 #include "common/session/AddMovieOptions.h"
@@ -88,6 +89,19 @@ struct : IMediaProbe {
         return true;
     }
 } framesFromHereOn;
+
+/// Pictures as they lie there, but for what the others have told of them.
+struct : IMediaProbe {
+    bool Probe(const std::string& path, MovieListEntry& item) override
+    {
+        const RemoteMovieInfo& told = item.remoteInfo;
+        item.totalFrames = told.totalFrames > 0 ? told.totalFrames : CountSequenceFrames(path, 1);
+        item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
+        item.durationScale = item.totalFrames > 1 ? 1000 : 1;
+        item.framesPerSecond = item.totalFrames > 1 ? 24 : 1;
+        return true;
+    }
+} framesThere;
 
 class AddingOffline : public Adding
 {
@@ -442,6 +456,65 @@ TEST_F(Adding, ARenderThatWentOnIsAsLongAsItIsNow)
     };
     EXPECT_EQ(announce("7"), 7);
     EXPECT_EQ(announce("2000000000"), 7);
+}
+
+TEST_F(Adding, AStillIsTheSequenceForEverybodyWhenTheRestOfTheRenderIsThere)
+{
+    session.probe.realProbe = &framesThere;
+    home.Put("render/a.0001.exr", "first");
+    AddFiles({home / "render"});
+    Number(4);
+    Say("MOVIE_INFO_V21;4;64;48;1;1;1;1;5;-1;-1;\"\";\"EXR\";\"/theirs/a.0001.exr\"");
+    for (const char* name : {"a.0002.exr", "a.0003.exr"})
+        home.Put(std::string("render/") + name, name);
+    Clear();
+    EXPECT_THAT(AddFiles({home / "render"}).alreadyPresentFiles, IsEmpty());
+    EXPECT_THAT(GetNames(), ElementsAre("a.0001.exr"));
+    EXPECT_EQ(Item(4).mediaKind, MediaKind_ImageSequence);
+    EXPECT_EQ(Item(4).GetLastPlayFrame(), 2);
+    EXPECT_THAT(Sent(),
+                ElementsAre(testing::AllOf(testing::StartsWith("MOVIE_INFO_V21;4;64;48;3;1000;1;24.0"),
+                                           testing::EndsWith("\"/theirs/a.0001.exr\"")),
+                            "SET_MOVIE_PLAY_RANGE;4;0;2;1"));
+
+    // Boards that are drawn one after the other are items of their own.
+    for (const MovieIndex movie : MovieIndexes{5, 6, 7}) {
+        const std::string name = "boards/board.000" + std::to_string(movie.ToNumber()) + ".png";
+        home.Put(name, name);
+        Clear();
+        EXPECT_EQ(AddFiles({home / "boards"}).alreadyPresentFiles.size(), movie.ToNumber() - 5u);
+        Number(movie);
+        EXPECT_EQ(Item(5).mediaKind, MediaKind_Image) << name;
+    }
+}
+
+/// Here it lies among other photographs, and the others have only this one.
+TEST_F(Adding, AStillThatIsLocatedStaysOne)
+{
+    session.probe.realProbe = &framesThere;
+    for (const char* name : {"photo.0001.jpg", "photo.0002.jpg", "photo.0003.jpg"})
+        home.Put(name, name);
+    AddItems(1);
+    Item(0).hash = ComputeFileFingerprint(home / "photo.0001.jpg");
+    Item(0).remoteInfo.totalFrames = Item(0).remoteInfo.durationScale = 1;
+    EXPECT_THAT(AddFiles({home / "photo.0001.jpg"}).locatedFiles, ElementsAre(home / "photo.0001.jpg"));
+    EXPECT_EQ(Item(0).mediaKind, MediaKind_Image);
+}
+
+TEST_F(Adding, AStillOfSomebodyElseIsTheSequenceHereToo)
+{
+    session.probe.realProbe = &framesThere;
+    home.Put("a.0001.exr", "first");
+    AddFiles({home / "a.0001.exr"});
+    Number(4);
+    const auto tell = [&](const std::string& frames) {
+        Say("MOVIE_INFO_V21;4;64;48;" + frames + ";5;-1;-1;\"\";\"EXR\";\"/theirs/a.0001.exr\"");
+    };
+    tell("1;1;1;1");
+    EXPECT_EQ(Item(4).mediaKind, MediaKind_Image);
+    tell("3;1000;1;24");
+    EXPECT_TRUE(WaitFor([&] { return Item(4).mediaKind == MediaKind_ImageSequence; }));
+    EXPECT_EQ(Item(4).fullPathFileName, home / "a.0001.exr");
 }
 
 /// A colleague has added it, with another pattern for the numbers and another rate.

@@ -23,9 +23,29 @@ using testing::StartsWith;
 namespace
 {
 
+struct SequenceProbe : IMediaProbe {
+    bool Probe(const std::string& first, MovieListEntry& item) override
+    {
+        const int announced = item.remoteInfo.totalFrames;
+        item.totalFrames = announced > 0 ? announced : CountSequenceFrames(first, 0);
+        item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
+        item.framesPerSecond = item.remoteInfo.framesPerSecond;
+        item.width = item.height = 64;
+        return true;
+    }
+};
+
 class RenderedAgain : public TestSession
 {
 protected:
+    /// Of an image sequence that begins with 1.
+    std::string RenderFrame(int frame, const std::string& content)
+    {
+        const std::string name = home.Put("films/a." + std::to_string(1000 + frame) + ".png", content);
+        using namespace std::chrono_literals;
+        std::filesystem::last_write_time(name, std::filesystem::file_time_type::clock::now() - 1h);
+        return name;
+    }
     void UseFileInSpiteOfItsContent()
     {
         view.chosenFile = path;
@@ -406,31 +426,15 @@ TEST_F(RenderedAgain, IsFoundWhenItComesAfterTheRunningSearchHasPassedItsPlace)
 /// Its frames come one by one, over hours. Those that are still to come may have drawings.
 TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesAreThere)
 {
-    struct SequenceProbe : IMediaProbe {
-        bool Probe(const std::string& first, MovieListEntry& item) override
-        {
-            const int announced = item.remoteInfo.totalFrames;
-            item.totalFrames = announced > 0 ? announced : CountSequenceFrames(first, 0);
-            item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
-            item.framesPerSecond = item.remoteInfo.framesPerSecond;
-            item.width = item.height = 64;
-            return true;
-        }
-    } sequences;
+    SequenceProbe sequences;
     session.probe.realProbe = &sequences;
-    const auto render = [&](int frame, const std::string& content) {
-        const std::string name = home.Put("films/a." + std::to_string(1000 + frame) + ".png", content);
-        using namespace std::chrono_literals;
-        std::filesystem::last_write_time(name, std::filesystem::file_time_type::clock::now() - 1h);
-        return name;
-    };
-    Item(0).SetFullPath(render(1, before));
+    Item(0).SetFullPath(RenderFrame(1, before));
     Item(0).ComputeHash();
     Item(0).mediaKind = MediaKind_ImageSequence;
     Item(0).remoteInfo = {.totalFrames = 96, .framesPerSecond = 24};
     for (const int rendered : {1, 100}) {
         for (int frame = 1; frame <= rendered; ++frame)
-            render(frame, after + std::to_string(rendered));
+            RenderFrame(frame, after + std::to_string(rendered));
         fingerprint = ComputeFileFingerprint(Item(0).fullPathFileName);
         operations.SelectMovie(1);
         operations.SelectMovie(0);
@@ -441,6 +445,59 @@ TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesA
         EXPECT_THAT(Sent(), Contains(testing::MatchesRegex("MOVIE_INFO_V21;0;64;64;.*;24\\.0*;.*")));
         Clear();
     }
+}
+
+/// Its first frame is black, and stays as it is.
+TEST_F(RenderedAgain, AnImageSequenceIsKnownByTheSizeOfAllItsFrames)
+{
+    SequenceProbe sequences;
+    session.probe.realProbe = &sequences;
+    Item(0).SetFullPath(RenderFrame(1, "black"));
+    RenderFrame(2, "1234");
+    Item(0).ComputeHash();
+    Item(0).mediaKind = MediaKind_ImageSequence;
+    const std::string hash = Item(0).hash;
+    const auto tell = [&](int size) {
+        Say("MOVIE_INFO_V21;0;64;64;2;1000;1;24;" + std::to_string(size) + ";-1;-1;\"\";\"\";\"" +
+            Item(0).fullPathFileName + "\"");
+        Say("MOVIE_HASH;0;16#" + hash + ";undefined");
+    };
+    const auto isTold = [&](const std::string& size) {
+        return WaitFor([&] {
+            return std::ranges::any_of(Sent(), [&](const std::string& line) {
+                return line.starts_with("MOVIE_INFO_V21;0;64;64;2;") &&
+                       line.find(";" + size + ";") != line.npos;
+            });
+        });
+    };
+    tell(9);
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return Item(0).copy.frames.bytes == 9; }));
+    Clear();
+    RenderFrame(2, "12345678");
+    operations.SelectMovie(0);
+    EXPECT_TRUE(isTold("13")) << "whoever had the former one tells";
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + hash)));
+    RenderFrame(2, "123456789");
+    Say("MOVIE_UNLOCATED;0");
+    EXPECT_TRUE(isTold("14")) << "a colleague has looked at the same disk later";
+
+    Clear();
+    tell(15); // a colleague has the next one
+    EXPECT_TRUE(WaitFor([&] {
+        return view.status.find("has a newer copy of a.1001.png. Yours is the former one.") !=
+               std::string::npos;
+    }));
+    EXPECT_THAT(Sent(), Contains("MOVIE_UNLOCATED;0"));
+    EXPECT_EQ(view.media, Item(0).fullPathFileName) << "it is better than none";
+    operations.SelectMovie(0);
+    EXPECT_FALSE(GuiQueue::RunUntil([&] { return Item(0).HasSharedMedia(); }, std::chrono::seconds(2)))
+        << "it is found when the new one is looked for, and stays the former one";
+
+    RenderFrame(2, "1234567890");
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_LOCATED;0") > 0; }));
+    EXPECT_TRUE(Item(0).HasSharedMedia());
 }
 
 TEST_F(RenderedAgain, ItsFormerUploadIsNoLongerShownAsComplete)

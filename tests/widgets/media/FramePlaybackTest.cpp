@@ -176,10 +176,11 @@ TEST_F(Sequence, PlaysAtTheRateThatWasToldElseAtTheUsersOwn)
 {
     Make(4);
     Preferences::GetInstance()->FramePlaybackFPS = 12;
-    for (const auto& [told, played] : {std::pair(30, 30), {0, 12}}) {
+    for (const auto& [told, scale, played] : {std::tuple(30, 1000, 30), {0, 0, 12}, {1, 1, 12}}) {
         MediaFramePlayback sequence;
-        MovieListEntry found;
+        MovieListEntry found; // the last one was a still until now
         found.remoteInfo.framesPerSecond = static_cast<float>(told);
+        found.remoteInfo.durationScale = scale;
         ASSERT_TRUE(sequence.Probe(GetPath(0), found));
         EXPECT_EQ(found.framesPerSecond, played);
         sequence.Open(GetPath(0), 0, {}, found);
@@ -649,6 +650,65 @@ TEST(FrameCache, AnExceptionCostsOneFrame)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(cache.GetDecoded(), (std::vector<bool>{true, true, false, true}));
     EXPECT_EQ(cache.GetState(2), FrameCache::State::Unreadable);
+}
+
+/// All were in memory. One of them was missing and has come.
+TEST(FrameCache, OnlyWhatWasRenderedAgainIsReadAnew)
+{
+    const TestHome home;
+    std::vector<std::string> paths;
+    for (int frame = 0; frame < 8; ++frame)
+        paths.push_back(home / std::to_string(frame));
+    const auto render = [&](const std::vector<int>& frames, int version) {
+        for (const int frame : frames)
+            home.Put(std::to_string(frame), std::to_string(version));
+    };
+    render({0, 1, 2, 3, 4, 5, 7}, 1);
+    std::atomic<int> reads = 0;
+    const auto decode = [&](const std::string& path) {
+        static const unsigned char pixel[4] = {};
+        MediaFrameBuffer picture;
+        ++reads;
+        picture.frame = ParseInt(ReadWholeFile(path).value_or("0"));
+        if (picture.frame > 0) {
+            picture.format = MediaFrameBuffer::Format::Bgrx8;
+            picture.planes[0] = {pixel, 4, 1, 1};
+        }
+        return picture;
+    };
+    FrameCache cache(paths, {.memory = 100, .frameBytes = 4, .threads = 2}, decode,
+                     [](int, FrameCache::State) {});
+    TestScreen screen;
+    ASSERT_TRUE(screen.WaitFor([&] {
+        return cache.GetState(6) == FrameCache::State::Unreadable &&
+               cache.GetDecoded() == std::vector{true, true, true, true, true, true, false, true};
+    }));
+    const std::pair<const char*, std::function<void()>> occasions[] = {
+        {"playing begins", [&] { cache.SetPace(24); }},
+        {"a loop begins anew",
+         [&] {
+             cache.SetPosition(5);
+             cache.SetPosition(0);
+         }},
+        {"a pause shows that one is another",
+         [&] {
+             cache.SetPosition(3);
+             cache.SetPace(0);
+         }},
+        {"the same frame is gone to once more", [&] { cache.SetPosition(3); }}};
+    int version = 1;
+    for (const auto& [what, happens] : occasions) {
+        SCOPED_TRACE(what);
+        render({1, 3, 6}, ++version);
+        reads = 0;
+        happens();
+        EXPECT_TRUE(screen.WaitFor([&] {
+            return std::ranges::all_of(std::vector{1, 3, 6},
+                                       [&](int frame) { return cache.GetPicture(frame).frame == version; });
+        }));
+        EXPECT_EQ(reads, 3);
+        EXPECT_EQ(cache.GetPicture(2).frame, 1);
+    }
 }
 
 /// An upright photograph among others, and a smaller copy whose sides were rounded.
