@@ -79,8 +79,11 @@ bool BecomeFound(MovieListEntry& item, const MovieListEntry& found, bool mayTell
     if (isNewForAll)
         BecomeRendering(item, found);
     TakeProbedFile(item, found);
+    const FramesSize frames = item.copy.frames;
     if (!isKnown)
         item.copy = found.copy;
+    if (wasShared && !isNew && item.copy.frames.bytes == 0) // only its first frame was read
+        item.copy.frames = frames;
     if (isNew || item.HasSharedMedia()) // it was not accepted in the place of everybody's, or need not be
         item.copy.acceptedFor = {};
     item.searchForFile = true;

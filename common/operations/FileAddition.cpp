@@ -40,15 +40,16 @@ bool IsIgnored(const std::string& path)
 }
 
 /// The sequence becomes longer for everybody, and is played to its end. False when it has so many frames.
-bool ShareLength(SessionController& controller, MovieIndex movie, int frameCount)
+bool ShareLength(SessionController& controller, MovieIndex movie, const FramesSize& frames)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const int before = playList.GetEntry(movie).totalFrames;
+    const int before = playList.GetEntry(movie).totalFrames, frameCount = frames.count;
     if (!LengthenSequence(controller, movie, frameCount))
         return false;
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
     MovieListEntry item = playList.GetEntry(movie);
+    item.fileSize = frames.bytes;
     // Only the length is new to the others. This user may have another rate and another path.
     if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
         item.framesPerSecond = shared.framesPerSecond;
@@ -103,12 +104,14 @@ bool FollowRender(SessionController& controller, MovieIndex movie, const std::st
     const bool wasStill = item.mediaKind != MediaKind_ImageSequence;
     if (wasStill && !ProbeAsSequence(controller, item, path))
         return false;
-    const int frameCount = CountSequenceFrames(path, item.totalFrames);
+    FramesSize frames{CountSequenceFrames(path, item.totalFrames), 0};
+    if (wasStill || frames.count > item.totalFrames)
+        frames.bytes = MeasureFrames(path, frames.count).value_or(FramesSize()).bytes;
     bool isLonger = false;
     RunAndWait([&] {
         if (wasStill)
             playList.ChangeEntry(movie, [&](MovieListEntry& still) { BecomeSequence(still, item); });
-        isLonger = ShareLength(controller, movie, frameCount);
+        isLonger = ShareLength(controller, movie, frames);
         if (!isLonger) // a colleague may have had the new frames before they came here
             ReadShownFilesAgain(controller, movie);
     });

@@ -9,6 +9,7 @@
 #include "common/foundations/SilentDisks.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/Timing.h"
+#include "common/foundations/Worker.h"
 #include "common/media/FolderWalk.h"
 #include "common/media/FoundFile.h"
 #include "common/media/MediaFiles.h"
@@ -181,7 +182,13 @@ std::optional<MovieListEntry> MediaLocator::AskForFile(const MovieListEntry& ite
     }
     const bool isKnown = item.hash.empty() || HasSamePictures(item, chosen) ||
                          search.HasContentOf(item, path, chosen.copy.hash);
-    return isKnown ? chosen : AskAboutContent(item, chosen);
+    if (isKnown)
+        return chosen;
+    if (chosen.mediaKind == MediaKind_ImageSequence) // by its first frame it may pass for everybody's
+        chosen.copy.frames = WaitForFilms([&] {
+            return MeasureFrames(path, chosen.totalFrames, Worker::IsCallerStopped).value_or(FramesSize());
+        });
+    return AskAboutContent(item, chosen);
 }
 
 /// Only the user knows whether it is a proxy, or has been rendered again on a shared disk that has another

@@ -105,7 +105,8 @@ void Renderings::Expect(MovieIndex movie, const std::string& path)
     const auto expect = [&](MovieListEntry& item) {
         item.fullPathFileName.clear();
         item.missingFilePath = item.remoteInfo.fullPathFileName = path; // everybody is to look there
-        item.copy = {{item.hash, item.fullHash, {}}, {}}; // the user knows that the file is newer
+        item.copy = {item.GetContent()};
+        item.copy.age = {}; // the user knows that the file is newer
         item.searchForFile = true;
     };
     controller.GetState()->playList.ChangeEntry(movie, expect, EntryChange::Incidental);

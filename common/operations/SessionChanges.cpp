@@ -144,8 +144,10 @@ bool LengthenSequence(SessionController& controller, MovieIndex movie, int frame
                    frameCount <= mostFrames;
         if (!isLonger)
             return;
+        if (item.remoteInfo.totalFrames != frameCount) // that was without the new ones
+            item.remoteInfo.fileSize = 0;
+        item.fileSize = item.remoteInfo.fileSize;
         item.totalFrames = item.probedFrameCount = item.remoteInfo.totalFrames = frameCount;
-        item.fileSize = item.remoteInfo.fileSize = 0; // that was without the new ones
     };
     controller.GetState()->playList.ChangeEntry(movie, lengthen, EntryChange::Look);
     if (!isLonger)

@@ -31,7 +31,10 @@ static bool IsWrittenAnew(const MovieListEntry& item, const FileAge& now)
 
 void WholeFileComparison::Compare(MovieIndex movie)
 {
+    if (!waiting->insert(movie).second)
+        return;
     jobs.Add([this, movie] {
+        waiting->erase(movie);
         ReadWhole(movie);
         GiveAddedFile(movie);
     });
@@ -142,11 +145,12 @@ static int64_t GetKnownSize(const MovieListEntry& item)
     return told != 0 ? told : item.fileSize;
 }
 
-/// On a worker. Each frame is asked for, so the others of a long playlist wait until they are shown.
+/// On a worker. Each frame is asked for, so the others of a long playlist wait until they are shown, but for
+/// what this user has brought just now.
 void WholeFileComparison::CompareFrames(const MovieListEntry& item)
 {
     const std::weak_ptr<SessionController> session = controller.weak_from_this();
-    bool isWanted = addedByHand->contains(item.registrationSerial);
+    bool isWanted = item.copy.frames.bytes == 0 && addedByHand->contains(item.registrationSerial);
     RunAndWait([&] { isWanted = isWanted || (!session.expired() && IsOpen(controller, item.movieIndex)); });
     if (!isWanted)
         return;
@@ -195,7 +199,7 @@ void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const Frame
         return;
     const bool wasCompared = former->copy.frames.bytes != 0 && former->remoteInfo.fileSize != 0;
     const bool hasBrought = former->addedLocally && former->contentToldBy.empty();
-    const bool isKnown = hasBrought || (wasCompared && former->HasSharedMedia());
+    const bool isKnown = (hasBrought || wasCompared) && former->HasSharedMedia();
     const bool isNew = isKnown && frames.bytes != GetKnownSize(*former) && MayChangePlaylist(state);
     const auto take = [&](MovieListEntry& item) {
         item.copy.frames = frames;

@@ -48,5 +48,6 @@ private:
     /// The serials of what this user has added, but for what a session file has brought: its items stay
     /// apart.
     Guarded<std::set<int>> addedByHand;
-    JobQueue jobs{1}; ///< ends first
+    Guarded<std::set<MovieIndex>> waiting; ///< for a job: one is enough, however often it is asked for
+    JobQueue jobs{1};                      ///< ends first
 };

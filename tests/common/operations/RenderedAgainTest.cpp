@@ -6,6 +6,7 @@
 #include "common/media/SameMedia.h"
 #include "common/operations/AddMoviesResult.h"
 #include "common/operations/SequenceMembers.h"
+#include "common/operations/WholeFileComparison.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/session/SequenceParts.h"
 
@@ -38,13 +39,13 @@ struct SequenceProbe : IMediaProbe {
 class RenderedAgain : public TestSession
 {
 protected:
-    /// Of an image sequence that begins with 1.
-    std::string RenderFrame(int frame, const std::string& content)
+    /// Long enough ago to be whole.
+    std::string Put(const std::string& name, const std::string& content)
     {
-        const std::string name = home.Put("films/a." + std::to_string(1000 + frame) + ".png", content);
+        const std::string there = home.Put(name, content);
         using namespace std::chrono_literals;
-        std::filesystem::last_write_time(name, std::filesystem::file_time_type::clock::now() - 1h);
-        return name;
+        std::filesystem::last_write_time(there, std::filesystem::file_time_type::clock::now() - 1h);
+        return there;
     }
     void UseFileInSpiteOfItsContent()
     {
@@ -68,14 +69,7 @@ protected:
         Item(0).usersWhoHaveLocatedThis = {own};
         Clear();
     }
-    /// Long enough ago to be whole.
-    void Render(const std::string& content)
-    {
-        home.Put("films/a", content);
-        using namespace std::chrono_literals;
-        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 1h);
-        fingerprint = ComputeFileFingerprint(path);
-    }
+    void Render(const std::string& content) { fingerprint = ComputeFileFingerprint(Put("films/a", content)); }
     bool WaitForNewMedia()
     {
         return WaitFor([&] { return Item(0).hash == fingerprint && !Item(0).fullPathFileName.empty(); });
@@ -83,6 +77,58 @@ protected:
 
     const std::string path = home / "films/a", before = "64 48 96", after = "64 48 168 better";
     std::string fingerprint;
+};
+
+/// Item 0 is a sequence of two frames, which take nine bytes. The others know that.
+class FramesRenderedAgain : public RenderedAgain
+{
+protected:
+    FramesRenderedAgain() { session.probe.realProbe = &sequences; }
+    void MakeSequence(MovieIndex movie, const std::string& name, const std::string& ending = ".png")
+    {
+        Item(movie).SetFullPath(Put("films/" + name + ".1001" + ending, "black"));
+        Put("films/" + name + ".1002" + ending, "1234");
+        Item(movie).ComputeHash();
+        Item(movie).mediaKind = MediaKind_ImageSequence;
+        Item(movie).width = Item(movie).height = 64;
+        Item(movie).totalFrames = 2;
+        Item(movie).outFrame = 1;
+    }
+    void Tell(int size, const std::string& who = "ben")
+    {
+        Say("MOVIE_INFO_V21;0;64;64;2;1000;1;24;" + std::to_string(size) + ";-1;-1;\"\";\"\";\"" +
+                Item(0).fullPathFileName + "\"",
+            who);
+        if (who == "ben")
+            Say("MOVIE_HASH;0;16#" + Item(0).hash + ";undefined");
+    }
+    void ShowAsMeasured(const std::string& who = "ben")
+    {
+        Tell(9, who);
+        operations.SelectMovie(0);
+        ASSERT_TRUE(WaitFor([&] { return Item(0).copy.frames.bytes == 9; }));
+    }
+    void ShowAgain()
+    {
+        operations.SelectMovie(1);
+        operations.SelectMovie(0);
+    }
+    void TakeDiskAway()
+    {
+        std::filesystem::rename(home / "films", home / "away");
+        ShowAgain();
+        ASSERT_TRUE(WaitFor([&] { return Item(0).fullPathFileName.empty(); }));
+    }
+    bool IsTold(int frames, int size)
+    {
+        const auto isSize = [&](const std::string& line) {
+            return line.starts_with("MOVIE_INFO_V21;0;64;64;" + std::to_string(frames) + ";") &&
+                   line.find(";" + std::to_string(size) + ";") != line.npos;
+        };
+        return GuiQueue::RunUntil([&] { return std::ranges::any_of(Sent(), isSize); },
+                                  std::chrono::seconds(5));
+    }
+    SequenceProbe sequences;
 };
 
 } // namespace
@@ -424,17 +470,15 @@ TEST_F(RenderedAgain, IsFoundWhenItComesAfterTheRunningSearchHasPassedItsPlace)
 }
 
 /// Its frames come one by one, over hours. Those that are still to come may have drawings.
-TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesAreThere)
+TEST_F(FramesRenderedAgain, KeepTheirCountAndRateWhileTheFirstOnesAreThere)
 {
-    SequenceProbe sequences;
-    session.probe.realProbe = &sequences;
-    Item(0).SetFullPath(RenderFrame(1, before));
+    Item(0).SetFullPath(Put("films/a.1001.png", before));
     Item(0).ComputeHash();
     Item(0).mediaKind = MediaKind_ImageSequence;
     Item(0).remoteInfo = {.totalFrames = 96, .framesPerSecond = 24};
     for (const int rendered : {1, 100}) {
         for (int frame = 1; frame <= rendered; ++frame)
-            RenderFrame(frame, after + std::to_string(rendered));
+            Put("films/a." + std::to_string(1000 + frame) + ".png", after + std::to_string(rendered));
         fingerprint = ComputeFileFingerprint(Item(0).fullPathFileName);
         operations.SelectMovie(1);
         operations.SelectMovie(0);
@@ -448,42 +492,21 @@ TEST_F(RenderedAgain, KeepsTheLengthAndTheRateOfAnImageSequenceWhoseFirstFramesA
 }
 
 /// Its first frame is black, and stays as it is.
-TEST_F(RenderedAgain, AnImageSequenceIsKnownByTheSizeOfAllItsFrames)
+TEST_F(FramesRenderedAgain, AreKnownByTheSizeOfAll)
 {
-    SequenceProbe sequences;
-    session.probe.realProbe = &sequences;
-    Item(0).SetFullPath(RenderFrame(1, "black"));
-    RenderFrame(2, "1234");
-    Item(0).ComputeHash();
-    Item(0).mediaKind = MediaKind_ImageSequence;
-    const std::string hash = Item(0).hash;
-    const auto tell = [&](int size) {
-        Say("MOVIE_INFO_V21;0;64;64;2;1000;1;24;" + std::to_string(size) + ";-1;-1;\"\";\"\";\"" +
-            Item(0).fullPathFileName + "\"");
-        Say("MOVIE_HASH;0;16#" + hash + ";undefined");
-    };
-    const auto isTold = [&](const std::string& size) {
-        return WaitFor([&] {
-            return std::ranges::any_of(Sent(), [&](const std::string& line) {
-                return line.starts_with("MOVIE_INFO_V21;0;64;64;2;") &&
-                       line.find(";" + size + ";") != line.npos;
-            });
-        });
-    };
-    tell(9);
-    operations.SelectMovie(0);
-    ASSERT_TRUE(WaitFor([&] { return Item(0).copy.frames.bytes == 9; }));
+    MakeSequence(0, "a");
+    ShowAsMeasured();
     Clear();
-    RenderFrame(2, "12345678");
+    Put("films/a.1002.png", "12345678");
     operations.SelectMovie(0);
-    EXPECT_TRUE(isTold("13")) << "whoever had the former one tells";
-    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + hash)));
-    RenderFrame(2, "123456789");
+    EXPECT_TRUE(IsTold(2, 13)) << "whoever had the former one tells";
+    EXPECT_THAT(Sent(), Contains(StartsWith("MOVIE_HASH;0;16#" + Item(0).hash)));
+    Put("films/a.1002.png", "123456789");
     Say("MOVIE_UNLOCATED;0");
-    EXPECT_TRUE(isTold("14")) << "a colleague has looked at the same disk later";
+    EXPECT_TRUE(IsTold(2, 14)) << "a colleague has looked at the same disk later";
 
     Clear();
-    tell(15); // a colleague has the next one
+    Tell(15); // a colleague has the next one
     EXPECT_TRUE(WaitFor([&] {
         return view.status.find("has a newer copy of a.1001.png. Yours is the former one.") !=
                std::string::npos;
@@ -494,10 +517,94 @@ TEST_F(RenderedAgain, AnImageSequenceIsKnownByTheSizeOfAllItsFrames)
     EXPECT_FALSE(GuiQueue::RunUntil([&] { return Item(0).HasSharedMedia(); }, std::chrono::seconds(2)))
         << "it is found when the new one is looked for, and stays the former one";
 
-    RenderFrame(2, "1234567890");
+    Put("films/a.1002.png", "1234567890");
     operations.SelectMovie(0);
     EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_LOCATED;0") > 0; }));
     EXPECT_TRUE(Item(0).HasSharedMedia());
+}
+
+/// Of TIFF files the first frame is read whole.
+TEST_F(FramesRenderedAgain, AreToldWhenTheirDiskComesBackWithThem)
+{
+    for (const std::string ending : {".png", ".tif"}) {
+        SCOPED_TRACE(ending);
+        MakeSequence(0, "a", ending);
+        ShowAsMeasured();
+        TakeDiskAway();
+        Put("away/a.1002" + ending, "12345678");
+        std::filesystem::rename(home / "away", home / "films");
+        Clear();
+        ShowAgain();
+        EXPECT_TRUE(IsTold(2, 13));
+        EXPECT_FALSE(Item(0).HasDifferingMedia());
+        std::filesystem::remove_all(home / "films");
+        operations.SelectMovie(1);
+    }
+}
+
+TEST_F(FramesRenderedAgain, AreEverybodysWhenTheUserShowsThemAndSaysSo)
+{
+    MakeSequence(0, "a");
+    ShowAsMeasured();
+    Tell(12); // the others have other frames
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    view.chosenFile = Put("own/a.1001.png", "black");
+    Put("own/a.1002.png", "12345678");
+    view.differentContent = DifferentContent::NewForEverybody;
+    Clear();
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_TRUE(IsTold(2, 13));
+    EXPECT_EQ(Item(0).fullPathFileName, view.chosenFile);
+    EXPECT_FALSE(Item(0).HasDifferingMedia());
+}
+
+TEST_F(FramesRenderedAgain, AFormerCopyStaysThatOfWhoeverHasBroughtTheItem)
+{
+    MakeSequence(0, "a");
+    Item(0).addedLocally = true;
+    ShowAsMeasured("me");
+    TakeDiskAway();
+    view.chosenFile = Put("own/a.1001.png", "black");
+    Put("own/a.1002.png", "1");
+    view.differentContent = DifferentContent::OnlyForThisUser;
+    Clear();
+    EXPECT_TRUE(controller.GetLocator().AskUserForFile(0));
+    EXPECT_FALSE(IsTold(2, 6));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+}
+
+TEST_F(FramesRenderedAgain, TheirSizeIsToldByWhoeverAddsTheRest)
+{
+    MakeSequence(0, "a");
+    ShowAsMeasured();
+    Put("films/a.1003.png", "123");
+    Clear();
+    operations.AddMovieFiles({home / "films/a.1001.png"}, false, false, {});
+    EXPECT_TRUE(IsTold(3, 12));
+}
+
+/// It is chosen again and again meanwhile.
+TEST_F(FramesRenderedAgain, OtherItemsDoNotWaitForOneThatIsWrittenForLong)
+{
+    MakeSequence(0, "a");
+    MakeSequence(1, "b");
+    Tell(9);
+    Item(0).addedLocally = true;
+    controller.GetLocator().GetComparison().CompareWithJoined({0});
+    std::atomic<bool> ends = false;
+    std::jthread writer([&] {
+        for (std::string content = "1"; !ends; content += "1") {
+            home.Put("films/a.1002.png", content);
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        }
+    });
+    for (int times = 0; times < 12; ++times) {
+        operations.SelectMovie(0);
+        GuiQueue::RunUntil([] { return false; }, std::chrono::milliseconds(300));
+    }
+    operations.SelectMovie(1);
+    EXPECT_TRUE(GuiQueue::RunUntil([&] { return Item(1).copy.frames.bytes == 9; }, std::chrono::seconds(6)));
+    ends = true;
 }
 
 TEST_F(RenderedAgain, ItsFormerUploadIsNoLongerShownAsComplete)
