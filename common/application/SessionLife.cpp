@@ -238,6 +238,8 @@ bool SessionLife::Connect(Login kind, const UserPassword& newAccount)
         return IsConnected();
     controller->GetOperations().AddOpenedItems(); // films that are still compared join the new room later
     BusyBox().ClearPendingFailure();
+    // Whoever comes back into a session whose line was lost is told anew who is there.
+    std::erase_if(state.participants, [](const auto& entry) { return entry.first != offlineUser; });
     account = newAccount;
     do {
         retry = false;

@@ -5,7 +5,11 @@
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
+#include <array>
 #include <span>
+
+#include <pwd.h>
+#include <unistd.h>
 
 namespace
 {
@@ -18,8 +22,6 @@ bool IsDigit(char character)
 struct Name {
     std::string text;
     std::string series; ///< "SH0110" and "SH0120" are of one; empty if it has none
-    /// "anna" for "SHUTTLE_1" in "/media/anna/SHUTTLE_1", and "films" for "SH0110" in "/media/films/SH0110".
-    std::string mediaFolder;
     bool operator==(const Name& other) const { return text == other.text; }
 };
 using Names = std::vector<Name>;
@@ -34,17 +36,24 @@ std::string GetSeries(const std::string& name)
     return count == 0 || isSize || isDate ? "" : name.substr(0, number) + std::string(count, '0');
 }
 
-/// They tell nothing of the film: one in "Z:", two in "/mnt/films1", "//server/films1" and "/home/artist1".
-/// Desktops may have the disks of each user in "/run/media/artist1/SHUTTLE_1".
-size_t CountNamesOfDisk(const std::string& path)
+std::string GetLoginName()
 {
-    return path.find(':') == 1 ? 1 : path.starts_with("/run/") ? 4 : 2;
+    std::array<char, 16384> buffer;
+    passwd entry = {}, *found = nullptr;
+    getpwuid_r(getuid(), &entry, buffer.data(), buffer.size(), &found);
+    return found ? found->pw_name : "";
 }
 
-/// Two users' disks, which may have numbers of their own.
-bool AreDisks(const Name& one, const Name& other)
+/// They tell nothing of the film: one in "Z:", two in "/mnt/films1", "//server/films1" and "/home/artist1".
+/// Desktops have the disks of each user in "/media/artist1/SHUTTLE_1" or "/run/media/artist1/SHUTTLE_1". But
+/// in
+/// "/media/films/SH0110" the third name is that of a shot.
+size_t CountNamesOfDisk(const std::string& path)
 {
-    return !one.mediaFolder.empty() && !other.mediaFolder.empty() && one.mediaFolder != other.mediaFolder;
+    static const std::string ownDisks = "/media/" + GetLoginName() + "/";
+    if (path.starts_with("/run/"))
+        return 4;
+    return path.starts_with(ownDisks) ? 3 : path.find(':') == 1 ? 1 : 2;
 }
 
 /// What lies in "SQ010/SH_0110" is often delivered in "SQ010_SH0110". The name of the file counts, too: if it
@@ -52,22 +61,18 @@ bool AreDisks(const Name& one, const Name& other)
 Names SplitPath(const std::string& path)
 {
     const size_t namesOfDisk = CountNamesOfDisk(path);
-    const std::vector<std::string> folders = SplitStringOnAny(FoldCase(path), "/\\");
     Names names;
     size_t level = 0;
-    for (const std::string& folder : folders) {
+    for (const std::string& folder : SplitStringOnAny(FoldCase(path), "/\\")) {
         const size_t first = names.size();
         for (const std::string& word : SplitStringOnAny(folder, " _-."))
             if (IsDigit(word[0]) && names.size() > first)
                 names.back().text += word;
             else
-                names.push_back({word, "", ""});
+                names.push_back({word, ""});
         if (++level > namesOfDisk)
-            for (Name& name : std::span(names).subspan(first)) {
+            for (Name& name : std::span(names).subspan(first))
                 name.series = GetSeries(name.text);
-                if (level == 3 && folders.size() > 3 && path.starts_with("/media/"))
-                    name.mediaFolder = folders[1];
-            }
     }
     return names;
 }
@@ -79,7 +84,7 @@ int CountShared(const Names& film, const Names& copy)
     };
     const auto isOther = [&](const Name& name) {
         return !name.series.empty() && !isIn(film)(name) && std::ranges::any_of(film, [&](const Name& each) {
-            return each.series == name.series && !isIn(copy)(each) && !AreDisks(each, name);
+            return each.series == name.series && !isIn(copy)(each);
         });
     };
     return std::ranges::any_of(copy, isOther) ? -1

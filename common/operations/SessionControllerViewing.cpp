@@ -12,7 +12,8 @@
 #include "common/protocol/SignalCentre.h"
 #include "common/scripts/UserScriptDebugLog.h"
 
-#include <set>
+#include <algorithm>
+#include <map>
 #include <utility>
 
 // -- Playing ------------------------------------------------------------------------------------------------
@@ -198,13 +199,17 @@ void SessionController::HandleParticipants(Text)
 /// One person shall tell a newcomer how things stand: the host or, without one, the first of the guests.
 static bool TellsNewcomer(const SessionState& state, const std::string& newcomer)
 {
-    // A host who comes back as a guest may still seem to be there, too, until the server misses the old line.
-    const std::string program = newcomer.substr(newcomer.rfind('-') + 1);
-    std::set<std::pair<bool, std::string>> others;
-    for (const auto& [who, participant] : state.participants)
-        if (!who.ends_with(program))
-            others.emplace(who.find("/guest-") != std::string::npos, who);
-    return !others.empty() && others.begin()->second == state.ownUserId.Copy();
+    const auto getProgram = [](const std::string& who) { return who.substr(who.rfind('-') + 1); };
+    // A host who has come back as a guest may still seem to be there, too, until the old line is missed.
+    std::map<std::string, std::pair<bool, std::string>> programs;
+    for (const auto& [who, participant] : state.participants) {
+        auto& latest = programs[getProgram(who)];
+        latest = std::max(latest, {who.find("/guest-") != std::string::npos, who});
+    }
+    programs.erase(getProgram(newcomer));
+    const auto first =
+        std::ranges::min_element(programs, {}, [](const auto& program) { return program.second; });
+    return first != programs.end() && first->second.second == state.ownUserId.Copy();
 }
 
 /// Everybody says their name when they join. The room's history has told them where playing began, but not

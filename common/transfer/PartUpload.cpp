@@ -164,10 +164,9 @@ TransferResult PartUpload::PutInPlace() const
     // even when the user cancels now.
     connection.GiveUpWhen([] { return false; });
     const std::string former = MakeFreeName();
-    if (folder.Rename(target.fileName, former).code != CURLE_OK)
-        return TransferResult::Failure(fileNotTakenText);
-    if (folder.Rename(part.fileName, target.fileName).code != CURLE_OK) {
-        folder.Rename(former, target.fileName);
+    if (folder.Rename(target.fileName, former).code != CURLE_OK ||
+        folder.Rename(part.fileName, target.fileName).code != CURLE_OK) {
+        folder.Rename(former, target.fileName); // also where only the server's answer got lost
         return TransferResult::Failure(fileNotTakenText);
     }
     Remove(former);

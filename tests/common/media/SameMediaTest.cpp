@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <pwd.h>
+#include <unistd.h>
+
 /// Somebody has told of a sequence that is missing here. Its first frame is that of another shot, too.
 TEST(SameMedia, OfASequenceIsToldByTheSizeOfAllFramesWhereverTheyLie)
 {
@@ -60,10 +63,12 @@ TEST(Namesakes, HaveOtherFoldersButNotOtherDisks)
         std::string film, copy;
         bool mayBeSame;
     };
+    const std::string own = std::string("/media/") + getpwuid(getuid())->pw_name;
     for (const auto& [film, copy, mayBeSame] : {
-             Case{"/media/anna/SHUTTLE_1/show/a.mov", "/media/ben/SHUTTLE_2/show/a.mov", true},
-             {"/run/media/anna/SHUTTLE_1/show/a.mov", "/media/ben/SHUTTLE_2/show/a.mov", true},
-             {"/media/anna/SHUTTLE_1/sh010/a.mov", "/media/ben/SHUTTLE_2/sh020/a.mov", false},
+             Case{"/media/anna/SHUTTLE_1/show/a.mov", own + "/SHUTTLE_2/show/a.mov", true},
+             {"/run/media/anna/SHUTTLE_1/show/a.mov", own + "/SHUTTLE_2/show/a.mov", true},
+             {"/media/anna/SHUTTLE_1/sh010/a.mov", own + "/SHUTTLE_2/sh020/a.mov", false},
+             {"/media/films1/sh010/a.mov", "/media/films2/sh020/a.mov", false},
              {"/media/films/sh010/a.mov", "/media/films/sh020/a.mov", false},
              {"/media/films/sh010/a.mov", "/media/ben/SHUTTLE_2/sh020/a.mov", false},
              {"/mnt/films1/sh010/a.mov", "/mnt/films2/sh010/a.mov", true},

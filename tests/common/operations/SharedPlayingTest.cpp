@@ -213,7 +213,8 @@ TEST_F(SharedPlaying, OnlyTheHostOrElseTheFirstGuestTellsWhoeverJoins)
     } cases[] = {{"anna-1", false},
                  {"guest-2", false},
                  {"guest-4", true},
-                 {"anna-9", true}}; // the lost connection of the host, who comes back
+                 {"anna-9", true},  // the lost connection of the host, who comes back
+                 {"anna-3", true}}; // who was that, and is back
     state.ownUserId.Set("key@rooms/guest-3");
     for (const auto& [alsoThere, isTold] : cases) {
         state.participants.clear();
