@@ -40,16 +40,15 @@ bool IsIgnored(const std::string& path)
 }
 
 /// The sequence becomes longer for everybody, and is played to its end. False when it has so many frames.
-bool ShareLength(SessionController& controller, MovieIndex movie, const FramesSize& frames)
+bool ShareLength(SessionController& controller, MovieIndex movie, int frameCount)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
-    const int before = playList.GetEntry(movie).totalFrames, frameCount = frames.count;
+    const int before = playList.GetEntry(movie).totalFrames;
     if (!LengthenSequence(controller, movie, frameCount))
         return false;
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
     MovieListEntry item = playList.GetEntry(movie);
-    item.fileSize = frames.bytes;
     // Only the length is new to the others. This user may have another rate and another path.
     if (const RemoteMovieInfo& shared = item.remoteInfo; shared.framesPerSecond > 0) {
         item.framesPerSecond = shared.framesPerSecond;
@@ -70,8 +69,12 @@ bool ProbeAsSequence(SessionController& controller, MovieListEntry& still, const
 {
     SessionState& state = *controller.GetState();
     const SequenceFiles files(path, Preferences::GetInstance()->FramePlaybackRegEX, 0);
+    std::set<std::string> items; // a colleague's boards may not have been looked for here yet
+    for (const MovieListEntry& item : state.playList.CollectItems([](const MovieListEntry&) { return true; }))
+        items.insert(item.fullPathFileName.empty() ? item.fileName : item.fullPathFileName);
     const auto isItem = [&](int frame) {
-        return !state.playList.FindMovieIndexesByPath(files.GetPath(frame)).empty();
+        const std::string file = files.GetPath(frame);
+        return items.contains(file) || items.contains(GetFileNameFromPath(file));
     };
     const bool isItsFile = still.fullPathFileName == path && still.HasSharedMedia();
     if (!isItsFile || isItem(-1) || !BeginsImageSequence(files.GetPath(1), 0))
@@ -104,17 +107,17 @@ bool FollowRender(SessionController& controller, MovieIndex movie, const std::st
     const bool wasStill = item.mediaKind != MediaKind_ImageSequence;
     if (wasStill && !ProbeAsSequence(controller, item, path))
         return false;
-    FramesSize frames{CountSequenceFrames(path, item.totalFrames), 0};
-    if (wasStill || frames.count > item.totalFrames)
-        frames.bytes = MeasureFrames(path, frames.count).value_or(FramesSize()).bytes;
+    const int frameCount = CountSequenceFrames(path, item.totalFrames);
     bool isLonger = false;
     RunAndWait([&] {
         if (wasStill)
             playList.ChangeEntry(movie, [&](MovieListEntry& still) { BecomeSequence(still, item); });
-        isLonger = ShareLength(controller, movie, frames);
+        isLonger = ShareLength(controller, movie, frameCount);
         if (!isLonger) // a colleague may have had the new frames before they came here
             ReadShownFilesAgain(controller, movie);
     });
+    if (isLonger)
+        controller.GetLocator().GetComparison().CompareLengthened(movie);
     return isLonger;
 }
 

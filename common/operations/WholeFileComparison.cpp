@@ -49,6 +49,13 @@ void WholeFileComparison::CompareWhenSeen(MovieIndex movie)
         Compare(movie);
 }
 
+void WholeFileComparison::CompareLengthened(MovieIndex movie)
+{
+    if (const std::optional<MovieListEntry> item = locator.FindItem(movie))
+        addedByHand->insert(item->registrationSerial);
+    Compare(movie);
+}
+
 void WholeFileComparison::CompareWithJoined(const std::vector<MovieIndex>& joined)
 {
     const OrderedMovieList& playList = controller.GetState()->playList;
@@ -150,12 +157,12 @@ static int64_t GetKnownSize(const MovieListEntry& item)
 void WholeFileComparison::CompareFrames(const MovieListEntry& item)
 {
     const std::weak_ptr<SessionController> session = controller.weak_from_this();
-    bool isWanted = item.copy.frames.bytes == 0 && addedByHand->contains(item.registrationSerial);
+    const int told = item.remoteInfo.totalFrames, count = told > 0 ? told : item.totalFrames;
+    bool isWanted = item.copy.frames.count != count && addedByHand->contains(item.registrationSerial);
     RunAndWait([&] { isWanted = isWanted || (!session.expired() && IsOpen(controller, item.movieIndex)); });
     if (!isWanted)
         return;
     const std::string& path = item.fullPathFileName;
-    const int told = item.remoteInfo.totalFrames, count = told > 0 ? told : item.totalFrames;
     const auto measure = [&] { return MeasureFrames(path, count, [&] { return session.expired(); }); };
     std::optional<FramesSize> frames = measure();
     if (!frames)
@@ -176,7 +183,7 @@ void WholeFileComparison::TellFrames(const MovieListEntry& item)
 {
     SessionSender& sender = controller.GetSender();
     const std::string& room = controller.GetSessionAddress();
-    if (const RemoteMovieInfo& told = item.remoteInfo; told.totalFrames > 0)
+    if (const RemoteMovieInfo& told = item.remoteInfo; told.height > 0)
         sender.SendMoviePlace(room, item, told.fullPathFileName);
     else
         sender.SendMovieInfoV21(room, item.movieIndex, item);
@@ -184,7 +191,8 @@ void WholeFileComparison::TellFrames(const MovieListEntry& item)
 }
 
 /// GUI thread. Only who knows may say that everybody has new frames: whoever had those that were told, or has
-/// brought the item when nobody else has told of any. The same path may lead to the disk of another studio.
+/// brought the item or its last frames when nobody else has told of any. The same path may lead to the disk
+/// of another studio.
 void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const FramesSize& frames)
 {
     SessionState& state = *controller.GetState();
@@ -197,8 +205,11 @@ void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const Frame
         controller.GetView().Player().ApplyPlayState(0, controller.GetSharedFrame()); // with its new frames
     if (frames.bytes == 0)
         return;
-    const bool wasCompared = former->copy.frames.bytes != 0 && former->remoteInfo.fileSize != 0;
-    const bool hasBrought = former->addedLocally && former->contentToldBy.empty();
+    const RemoteMovieInfo& told = former->remoteInfo;
+    const bool wasCompared =
+        former->copy.frames.bytes != 0 && told.fileSize != 0 && former->copy.frames.count == told.totalFrames;
+    const bool hasBrought = (former->addedLocally && former->contentToldBy.empty()) ||
+                            (told.fileSize == 0 && addedByHand->contains(former->registrationSerial));
     const bool isKnown = (hasBrought || wasCompared) && former->HasSharedMedia();
     const bool isNew = isKnown && frames.bytes != GetKnownSize(*former) && MayChangePlaylist(state);
     const auto take = [&](MovieListEntry& item) {
@@ -211,11 +222,15 @@ void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const Frame
     state.playList.ChangeEntry(movie, take, EntryChange::Look);
     const MovieListEntry item = state.playList.GetEntry(movie);
     locator.GetSearch().filmsHere.Remember({item});
+    const bool isToldHere = HasUserLocatedMovie(state, state.ownUserId.Copy(), movie),
+               isAsBefore = frames == former->copy.frames; // else they may be coming here, too
     if (isNew)
         TellFrames(item);
-    else if (item.HasDifferingMedia() && HasUserLocatedMovie(state, state.ownUserId.Copy(), movie) &&
-             frames == former->copy.frames) // else they may be coming here, too
+    else if (item.HasDifferingMedia() && isToldHere && isAsBefore)
         locator.GetRenderings().TellOthersHaveNew(movie);
+    else if (item.HasDifferingMedia() && !isToldHere &&
+             !isAsBefore) // who told may see these, and looks again
+        controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
     else
         TellWhetherHere(controller, movie);
 }

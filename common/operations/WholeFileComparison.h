@@ -32,6 +32,7 @@ public:
     /// The same, but what lies where the others have it can wait until it is shown: with many films on a
     /// shared disk, everybody would read all of them.
     void CompareWhenSeen(MovieIndex movie);
+    void CompareLengthened(MovieIndex movie); ///< by this user, who has brought its last frames
     void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
 
 private:

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 FrameCache::FrameCache(std::vector<std::string> files, const Settings& settings, Decoder decodeFile,
                        std::function<void(int, State)> onChanged)
@@ -183,6 +184,7 @@ void FrameCache::LookAgain(Guard& guard)
     frame = {};
     if (index == position)
         DoubtAll();
+    hasNew = true;
     wake.notify_all();
 }
 
@@ -200,6 +202,11 @@ void FrameCache::Work(const std::stop_token& stop)
             return;
         if (mayLook) {
             LookAgain(guard);
+            if (doubtful.empty() && std::exchange(hasNew, false)) {
+                guard.unlock();
+                TryAndLog("Telling of new frames", [&] { changed(-1, State::Empty); });
+                guard.lock();
+            }
             continue;
         }
         Frame& frame = frames[claimed];

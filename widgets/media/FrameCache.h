@@ -38,7 +38,8 @@ public:
     /// Makes a picture of a file; none when it cannot. Called on several threads.
     using Decoder = std::function<MediaFrameBuffer(const std::string& path)>;
 
-    /// `changed` is called on the threads, without a lock, when a frame has been decoded or given up.
+    /// `changed` is called on the threads, without a lock, when a frame has been decoded or given up, and
+    /// with Empty when some frames were rendered again or have come since.
     FrameCache(std::vector<std::string> paths, const Settings& settings, Decoder decoder,
                std::function<void(int frame, State state)> changed);
     ~FrameCache();
@@ -88,6 +89,7 @@ private:
     double decodingSeconds = 0; ///< that one picture has taken lately
     int held = 0;               ///< frames that are in memory, or on the way to it
     std::deque<int> doubtful;   ///< their files may be others by now; in the order in which they are needed
+    bool hasNew = false;        ///< of them, which nobody has been told yet
     bool isLooking = false;     ///< one thread is enough for that: the others read what is missing
 
     std::vector<std::jthread> threads; ///< last: they use everything above

@@ -23,6 +23,9 @@ public:
     /// only after it was opened anew, later on the GUI thread.
     virtual void OnDiskFailed() {}
 
+    /// Frames of the sequence were found to have been rendered again.
+    virtual void OnFramesReplaced() {}
+
 protected:
     ~IMovieScreen() = default;
 };

@@ -291,6 +291,8 @@ std::vector<bool> MediaFramePlayback::GetCachedFrameList() const
 
 void MediaFramePlayback::OnFrameChanged(FrameCache::State state)
 {
+    if (state == FrameCache::State::Empty && screen)
+        screen->OnFramesReplaced();
     if (state == FrameCache::State::Unreadable)
         PrepareStandIn();
     schedule.Wake();

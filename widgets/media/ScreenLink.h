@@ -37,6 +37,12 @@ public:
         if (!isCut)
             screen.OnRangeEnd();
     }
+    void OnFramesReplaced() override
+    {
+        const Call call(*this);
+        if (!isCut)
+            screen.OnFramesReplaced();
+    }
     void OnDiskFailed() override
     {
         const Call call(*this);

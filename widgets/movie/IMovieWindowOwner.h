@@ -22,6 +22,7 @@ public:
     virtual void RequestMovieReload() = 0;
     /// The shown item can be read no more, and the picture stands still.
     virtual void OnDiskFailed() {}
+    virtual void OnFramesReplaced() {} ///< on the disk, by others than were shown until now
     virtual CommandState StateOf(CommandId command) const = 0;
     virtual void RunCommand(CommandId command) = 0; ///< nothing happens when it is disabled
     virtual void ShowMessage(const std::string& message, const std::string& header) = 0;

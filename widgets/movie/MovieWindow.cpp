@@ -40,6 +40,7 @@ MovieWindow::MovieWindow(wxWindow* parent, IMovieWindowOwner& owner, int id, lon
       owner(owner), redraw([this] { Refresh(false); }), frameShown([this] { this->owner.OnFrameShown(); }),
       viewChanged([this] { this->owner.OnViewChanged(); }), glMissing([this] { TellGlMissing(); }),
       rangeEnd([this] { HandleRangeEnd(); }), diskFailed([this] { this->owner.OnDiskFailed(); }),
+      framesReplaced([this] { this->owner.OnFramesReplaced(); }),
       shaderFailed([this] { HandleShaderFailure(); }),
       laterPaintWanted([this] { laterPaint.StartOnce(1000); }), mediaHolder(*this), painter(mediaHolder)
 {

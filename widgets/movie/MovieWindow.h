@@ -103,6 +103,7 @@ public:
     void RequestRedraw() override;
     void OnRangeEnd() override;
     void OnDiskFailed() override { diskFailed.Request(); }
+    void OnFramesReplaced() override { framesReplaced.Request(); }
 
 protected:
     IMovieWindowOwner& GetOwner() const { return owner; }
@@ -147,6 +148,7 @@ private:
     PostedCall glMissing;
     PostedCall rangeEnd;
     PostedCall diskFailed;
+    PostedCall framesReplaced;
     PostedCall shaderFailed;
     /// Repaints: the resting pointers of the others vanish by then, and colours may have been read.
     wxTimer laterPaint;

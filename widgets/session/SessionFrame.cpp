@@ -5,6 +5,7 @@
 #include "common/foundations/Log.h"
 #include "common/foundations/Text.h"
 #include "common/operations/MediaLocator.h"
+#include "common/operations/Renderings.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionMedia.h"
@@ -441,6 +442,12 @@ void SessionFrame::OnDiskFailed()
 {
     movieWindow->StopMedia();
     OpenAwaitedMovie(*GetSessionController());
+}
+
+/// Whoever has a copy of the former ones is told so.
+void SessionFrame::OnFramesReplaced()
+{
+    GetSessionController()->GetLocator().GetRenderings().TakeShown();
 }
 
 void SessionFrame::ShowPicture()

@@ -126,6 +126,7 @@ public:
     void ApplyVolume();                 ///< the preference
     void RequestMovieReload() override; ///< shortly: the colours or the shaders have changed
     void OnDiskFailed() override;
+    void OnFramesReplaced() override;
 
     // -- The session ---------------------------------------------------------------------------------------
 

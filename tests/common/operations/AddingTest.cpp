@@ -517,6 +517,34 @@ TEST_F(Adding, AStillOfSomebodyElseIsTheSequenceHereToo)
     EXPECT_EQ(Item(4).fullPathFileName, home / "a.0001.exr");
 }
 
+/// A colleague keeps boards apart, and this user has only the first of them at first.
+TEST_F(Adding, ABoardStaysOneWhenTheOthersAreStillMissingHere)
+{
+    session.probe.realProbe = &framesThere;
+    AddItems(3);
+    home.Put("boards/board.0001.png", "board 1");
+    for (const MovieIndex movie : MovieIndexes{0, 1, 2}) {
+        const int each = static_cast<int>(movie.ToNumber());
+        const std::string name = "board.000" + std::to_string(each + 1) + ".png";
+        home.Put("other/" + name, "board " + std::to_string(each + 1));
+        Item(movie).fileName = name;
+        Item(movie).hash = ComputeFileFingerprint(home / ("other/" + name));
+        Item(movie).remoteInfo.totalFrames = Item(movie).remoteInfo.durationScale = 1;
+        Item(movie).remoteInfo.fullPathFileName = "/theirs/boards/" + name;
+    }
+    AddFiles({home / "boards"});
+    EXPECT_EQ(Item(0).fullPathFileName, home / "boards/board.0001.png");
+    EXPECT_EQ(Item(1).fullPathFileName, "");
+    home.Put("boards/board.0002.png", "board 2");
+    home.Put("boards/board.0003.png", "board 3");
+    Clear();
+    AddFiles({home / "boards"});
+    EXPECT_EQ(Item(0).mediaKind, MediaKind_Image);
+    EXPECT_EQ(Item(0).totalFrames, 1);
+    EXPECT_EQ(Item(1).fullPathFileName, home / "boards/board.0002.png");
+    EXPECT_EQ(Item(2).fullPathFileName, home / "boards/board.0003.png");
+}
+
 /// A colleague has added it, with another pattern for the numbers and another rate.
 TEST_F(Adding, ARenderOfSomebodyElseGetsItsNewFramesAndRate)
 {
