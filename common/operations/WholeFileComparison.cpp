@@ -222,14 +222,13 @@ void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const Frame
     state.playList.ChangeEntry(movie, take, EntryChange::Look);
     const MovieListEntry item = state.playList.GetEntry(movie);
     locator.GetSearch().filmsHere.Remember({item});
-    const bool isToldHere = HasUserLocatedMovie(state, state.ownUserId.Copy(), movie),
-               isAsBefore = frames == former->copy.frames; // else they may be coming here, too
+    const bool isFormer = item.HasDifferingMedia(), isAsBefore = frames == former->copy.frames,
+               isToldHere = HasUserLocatedMovie(state, state.ownUserId.Copy(), movie);
     if (isNew)
         TellFrames(item);
-    else if (item.HasDifferingMedia() && isToldHere && isAsBefore)
+    else if (isFormer && isToldHere && isAsBefore) // else the new ones may be coming here, too
         locator.GetRenderings().TellOthersHaveNew(movie);
-    else if (item.HasDifferingMedia() && !isToldHere &&
-             !isAsBefore) // who told may see these, and looks again
+    else if (isFormer && !isToldHere && !isAsBefore) // once more: whoever told may see these by now
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);
     else
         TellWhetherHere(controller, movie);

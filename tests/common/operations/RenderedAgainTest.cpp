@@ -583,6 +583,26 @@ TEST_F(FramesRenderedAgain, TheirSizeIsToldByWhoeverAddsTheRest)
     EXPECT_TRUE(IsTold(3, 12));
 }
 
+/// They were compared when there were only two. The third one is an old one, too.
+TEST_F(FramesRenderedAgain, OfAFormerRenderingAreNotToldByWhoeverHasMoreOfIt)
+{
+    MakeSequence(0, "a");
+    ShowAsMeasured();
+    Put("films/a.1003.png", "123");
+    Clear();
+    Say("MOVIE_INFO_V21;0;64;64;3;1000;1;24;20;-1;-1;\"\";\"\";\"/theirs/a.1001.png\"");
+    ShowAgain();
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    EXPECT_FALSE(IsTold(3, 12));
+    EXPECT_TRUE(Item(0).HasDifferingMedia());
+
+    // A colleague who sees the same disk, and has looked at half of what was rendered, shall look once more.
+    Clear();
+    Put("films/a.1003.png", "1234");
+    ShowAgain();
+    EXPECT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+}
+
 /// It is chosen again and again meanwhile.
 TEST_F(FramesRenderedAgain, OtherItemsDoNotWaitForOneThatIsWrittenForLong)
 {

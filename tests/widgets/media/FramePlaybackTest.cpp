@@ -676,8 +676,9 @@ TEST(FrameCache, OnlyWhatWasRenderedAgainIsReadAnew)
         }
         return picture;
     };
+    std::atomic<int> timesTold = 0;
     FrameCache cache(paths, {.memory = 100, .frameBytes = 4, .threads = 2}, decode,
-                     [](int, FrameCache::State) {});
+                     [&](int, FrameCache::State state) { timesTold += state == FrameCache::State::Empty; });
     TestScreen screen;
     ASSERT_TRUE(screen.WaitFor([&] {
         return cache.GetState(6) == FrameCache::State::Unreadable &&
@@ -700,7 +701,7 @@ TEST(FrameCache, OnlyWhatWasRenderedAgainIsReadAnew)
     for (const auto& [what, happens] : occasions) {
         SCOPED_TRACE(what);
         render({1, 3, 6}, ++version);
-        reads = 0;
+        reads = timesTold = 0;
         happens();
         EXPECT_TRUE(screen.WaitFor([&] {
             return std::ranges::all_of(std::vector{1, 3, 6},
@@ -708,6 +709,8 @@ TEST(FrameCache, OnlyWhatWasRenderedAgainIsReadAnew)
         }));
         EXPECT_EQ(reads, 3);
         EXPECT_EQ(cache.GetPicture(2).frame, 1);
+        EXPECT_TRUE(screen.WaitFor([&] { return timesTold == 1; }))
+            << "who has the former ones shall learn it";
     }
 }
 
