@@ -386,6 +386,8 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
             file.remoteInfo.fileSize = 0;
         }
         const bool isThere = !content.hash.empty() && ProbeFile(file, path, probe); // it may just be coming
+        if (isNew && file.mediaKind == MediaKind_ImageSequence)
+            file.fileSize = 0;                    // it is measured when its later frames have come, too
         if (!isThere || (isNew && file.isCutOff)) // nobody knows yet what it will be
             found.item.reset();
         return found;

@@ -218,12 +218,13 @@ std::optional<FramesSize> MeasureFrames(const std::string& path, int count,
         FramesSize size{count, 0};
         for (int frame = 0; frame < count; ++frame) {
             // Of what is not opened a network disk may tell the size of a minute ago.
-            const int64_t bytes = FileReader(files.GetPath(frame)).GetSize();
-            if (bytes == 0 || IsReadingLeft())
-                return FramesSize{count, 0};
-            size.bytes += bytes;
+            size.bytes += FileReader(files.GetPath(frame)).GetSize();
+            if (IsReadingLeft())
+                return FramesSize();
         }
-        if (size.bytes != 0 && IsBeingWritten(files.GetPath(count - 1)))
+        if (FileReader(path).GetSize() == 0) // the disk has gone meanwhile
+            return FramesSize();
+        if (IsBeingWritten(files.GetPath(count - 1)))
             return {};
         return size;
     };

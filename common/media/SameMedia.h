@@ -34,7 +34,7 @@ int CountKnownFrames(const MovieListEntry& item);
 bool BeginsImageSequence(const std::string& path, int knownFrames);
 /// The frames of the image sequence that begins with the file, of which `known` are known to be there.
 int CountSequenceFrames(const std::string& path, int known);
-/// Of the image sequence that begins with the file. Nothing while its last frame is being written. Asks the
-/// disk for each frame, on any thread but the GUI thread.
+/// What is there of so many frames of the image sequence that begins with the file. Nothing while the last
+/// one is being written. Asks the disk for each frame, on any thread but the GUI thread.
 std::optional<FramesSize> MeasureFrames(
     const std::string& path, int count, const std::function<bool()>& isStopped = [] { return false; });

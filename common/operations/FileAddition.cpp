@@ -117,7 +117,7 @@ bool FollowRender(SessionController& controller, MovieIndex movie, const std::st
             ReadShownFilesAgain(controller, movie);
     });
     if (isLonger)
-        controller.GetLocator().GetComparison().CompareLengthened(movie);
+        controller.GetLocator().GetComparison().CompareBroughtFrames(movie);
     return isLonger;
 }
 

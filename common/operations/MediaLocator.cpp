@@ -462,7 +462,10 @@ bool MediaLocator::Take(const MovieListEntry& found, std::vector<MovieListEntry>
         sender.SendMoviePlace(room, item, item.fullPathFileName);
     if (isRenderedAgain)
         replaced.push_back(former);
-    comparison.CompareWhenSeen(movie);
+    if (isRenderedAgain && item.mediaKind == MediaKind_ImageSequence)
+        comparison.CompareBroughtFrames(movie);
+    else
+        comparison.CompareWhenSeen(movie);
     if (item.HasSharedMedia())
         returned.TakeBeside(GetKnownPlace(former), item.fullPathFileName);
     // What lies where the others have it is found there anyway, and would push out the user's own

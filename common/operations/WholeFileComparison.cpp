@@ -49,7 +49,7 @@ void WholeFileComparison::CompareWhenSeen(MovieIndex movie)
         Compare(movie);
 }
 
-void WholeFileComparison::CompareLengthened(MovieIndex movie)
+void WholeFileComparison::CompareBroughtFrames(MovieIndex movie)
 {
     if (const std::optional<MovieListEntry> item = locator.FindItem(movie))
         addedByHand->insert(item->registrationSerial);
@@ -167,14 +167,16 @@ void WholeFileComparison::CompareFrames(const MovieListEntry& item)
     std::optional<FramesSize> frames = measure();
     if (!frames)
         return Compare(item.movieIndex); // again, behind what waits
+    bool areAllThere = true;
     if (frames->bytes != GetKnownSize(item)) {
         std::this_thread::sleep_for(std::chrono::seconds(1));
+        areAllThere = CountSequenceFrames(path, 1) >= count;
         if (measure() != frames)
             frames = FramesSize(); // they are being rendered, and nobody knows yet what they will be
     }
     RunAndWait([&] {
         if (const std::shared_ptr<SessionController> open = session.lock())
-            TakeFrames(item, *frames);
+            TakeFrames(item, *frames, areAllThere);
     });
 }
 
@@ -192,8 +194,10 @@ void WholeFileComparison::TellFrames(const MovieListEntry& item)
 
 /// GUI thread. Only who knows may say that everybody has new frames: whoever had those that were told, or has
 /// brought the item or its last frames when nobody else has told of any. The same path may lead to the disk
-/// of another studio.
-void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const FramesSize& frames)
+/// of another studio. For these users a frame that is missing will come back, and others have an incomplete
+/// copy.
+void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const FramesSize& frames,
+                                     bool areAllThere)
 {
     SessionState& state = *controller.GetState();
     const MovieIndex movie = measured.movieIndex;
@@ -211,6 +215,8 @@ void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const Frame
     const bool hasBrought = (former->addedLocally && former->contentToldBy.empty()) ||
                             (told.fileSize == 0 && addedByHand->contains(former->registrationSerial));
     const bool isKnown = (hasBrought || wasCompared) && former->HasSharedMedia();
+    if (isKnown && !areAllThere)
+        return;
     const bool isNew = isKnown && frames.bytes != GetKnownSize(*former) && MayChangePlaylist(state);
     const auto take = [&](MovieListEntry& item) {
         item.copy.frames = frames;

@@ -32,14 +32,16 @@ public:
     /// The same, but what lies where the others have it can wait until it is shown: with many films on a
     /// shared disk, everybody would read all of them.
     void CompareWhenSeen(MovieIndex movie);
-    void CompareLengthened(MovieIndex movie); ///< by this user, who has brought its last frames
+    /// Of an image sequence that this user has found to be rendered again or to have become longer. Everybody
+    /// is told their size as soon as it holds still.
+    void CompareBroughtFrames(MovieIndex movie);
     void CompareWithJoined(const std::vector<MovieIndex>& joined); ///< them, and what begins like them
 
 private:
     void ReadWhole(MovieIndex movie);
     void TakeWholeContent(const MovieListEntry& read, const MediaContent& content);
     void CompareFrames(const MovieListEntry& item);
-    void TakeFrames(const MovieListEntry& measured, const FramesSize& frames);
+    void TakeFrames(const MovieListEntry& measured, const FramesSize& frames, bool areAllThere);
     void TellFrames(const MovieListEntry& item);
     void GiveAddedFile(MovieIndex movie);
     void RemoveAddedTwin(const MovieListEntry& twin, const MovieListEntry& found);

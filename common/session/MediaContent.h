@@ -16,7 +16,7 @@ struct FileAge {
 /// So many frames of an image sequence together, from the first one on.
 struct FramesSize {
     int count = 0;
-    int64_t bytes = 0; ///< 0: not known, or one of them is missing
+    int64_t bytes = 0; ///< 0: not known
 
     bool operator==(const FramesSize&) const = default;
 };

@@ -140,7 +140,7 @@ bool FrameCache::MakeRoomFor(int frame)
     }
     if (last == -1 || GetDistance(last) <= GetDistance(frame))
         return false;
-    frames[last] = {};
+    frames[last] = {.version = frames[last].version}; // tells whether it is another when it is read again
     --held;
     return true;
 }
@@ -219,6 +219,11 @@ void FrameCache::Work(const std::stop_token& stop)
         TryAndLog("Reading " + paths[claimed], [&] { picture = decoder(paths[claimed]); });
         const double seconds = (Stopwatch::NowMs() - start) / 1000;
         guard.lock();
+        if (frame.version.number != 0 && frame.version != version) {
+            hasNew = true;
+            if (pace == 0) // else it is told when the next loop or a pause begins
+                doubtful.push_back(claimed);
+        }
         frame.version = std::move(version);
         if (picture) {
             decodingSeconds = decodingSeconds == 0 ? seconds : 0.75 * decodingSeconds + 0.25 * seconds;

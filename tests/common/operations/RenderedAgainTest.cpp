@@ -583,6 +583,28 @@ TEST_F(FramesRenderedAgain, TheirSizeIsToldByWhoeverAddsTheRest)
     EXPECT_TRUE(IsTold(3, 12));
 }
 
+/// The later ones may still be coming, and others who see the same disk would tell another half.
+TEST_F(FramesRenderedAgain, AreToldWithoutTheirSizeUntilAllAreThere)
+{
+    MakeSequence(0, "a");
+    ShowAsMeasured();
+    Put("films/a.1001.png", "white");
+    Put("films/a.1002.png", "12345678");
+    Clear();
+    ShowAgain();
+    EXPECT_TRUE(IsTold(2, 0));
+    EXPECT_TRUE(IsTold(2, 13));
+}
+
+/// It was copied while the render went on.
+TEST_F(FramesRenderedAgain, DifferFromAnIncompleteCopy)
+{
+    MakeSequence(0, "a");
+    Say("MOVIE_INFO_V21;0;64;64;3;1000;1;24;20;-1;-1;\"\";\"\";\"/theirs/a.1001.png\"");
+    operations.SelectMovie(0);
+    EXPECT_TRUE(WaitFor([&] { return Item(0).HasDifferingMedia(); }));
+}
+
 /// They were compared when there were only two. The third one is an old one, too.
 TEST_F(FramesRenderedAgain, OfAFormerRenderingAreNotToldByWhoeverHasMoreOfIt)
 {

@@ -714,6 +714,36 @@ TEST(FrameCache, OnlyWhatWasRenderedAgainIsReadAnew)
     }
 }
 
+/// Only some fit into the memory.
+TEST(FrameCache, AFrameThatHadToMakeRoomIsKnownToBeNewWhenItIsReadAgain)
+{
+    const TestHome home;
+    std::vector<std::string> paths;
+    for (int frame = 0; frame < 9; ++frame)
+        paths.push_back(home.Put(std::to_string(frame), "1"));
+    static const unsigned char pixel[4] = {};
+    const auto decode = [](const std::string&) {
+        MediaFrameBuffer picture;
+        picture.format = MediaFrameBuffer::Format::Bgrx8;
+        picture.planes[0] = {pixel, 4, 1, 1};
+        return picture;
+    };
+    std::atomic<int> timesTold = 0;
+    FrameCache cache(paths, {.memory = 16, .frameBytes = 4, .threads = 2}, decode,
+                     [&](int, FrameCache::State state) { timesTold += state == FrameCache::State::Empty; });
+    TestScreen screen;
+    for (const int position : {0, 4, 0}) {
+        cache.SetPosition(position);
+        EXPECT_TRUE(
+            screen.WaitFor([&] { return cache.GetState(position + 2) == FrameCache::State::Decoded; }));
+        if (position == 4) {
+            EXPECT_EQ(timesTold, 0);
+            home.Put("2", "again");
+        }
+    }
+    EXPECT_TRUE(screen.WaitFor([&] { return timesTold == 1; }));
+}
+
 /// An upright photograph among others, and a smaller copy whose sides were rounded.
 TEST(FitPicture, KeepsTheShapeOfAPicture)
 {
