@@ -386,10 +386,10 @@ MediaSearch::FileThere MediaSearch::ReadAtItsPlace(const MovieListEntry& item) c
             file.remoteInfo.fileSize = 0;
         }
         const bool isThere = !content.hash.empty() && ProbeFile(file, path, probe); // it may just be coming
-        if (isNew && file.mediaKind == MediaKind_ImageSequence)
-            file.fileSize = 0;                    // it is measured when its later frames have come, too
         if (!isThere || (isNew && file.isCutOff)) // nobody knows yet what it will be
             found.item.reset();
+        else if (isNew && file.mediaKind == MediaKind_ImageSequence)
+            file.fileSize = 0; // its later frames are measured when they have come, too
         return found;
     };
     FileThere found = ReadUnlessSilent({item.missingFilePath}, read).value_or(FileThere());
