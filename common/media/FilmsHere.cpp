@@ -192,9 +192,9 @@ bool FilmsHere::IsForgotten(const std::string& path, const MovieListEntry& item)
     return ReadUnlessSilent({path}, read).value_or(written) == written;
 }
 
-/// What may share its fingerprint with others is only known by its place, or by the whole file, which a
-/// sequence has not. Of several copies the one counts that was no former one, then what lies most like the
-/// item's file, and the last one.
+/// What may share its fingerprint with others is only known by its place, or by the whole file. A sequence
+/// has none, but compressed frames together take as much room as those of no other one. Of several copies the
+/// one counts that was no former one, then what lies most like the item's file, and the last one.
 FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const MediaContent& content,
                                                  const MovieListEntry& item) const
 {
@@ -206,8 +206,11 @@ FilmsHere::Films::const_iterator FilmsHere::Find(const Films& films, const Media
     const bool isPicture = HasPictureExtension(item.fileName),
                isSingle = !isPicture || item.GetWholeFrameCount() == 1,
                isVague = isPicture || IsFingerprintVague(item);
+    const FramesSize frames{item.remoteInfo.totalFrames, item.remoteInfo.fileSize};
+    const bool areCompressed = isPicture && frames.count > 1 && frames.bytes % frames.count != 0;
     const auto isItem = [&](const Place& place, const Film& film) {
-        const bool isWhole = isSingle && !content.fullHash.empty() && film.fullHash == content.fullHash;
+        const bool isWhole = isSingle ? !content.fullHash.empty() && film.fullHash == content.fullHash
+                                      : areCompressed && film.frames == frames;
         const bool isNamed = !isVague && IsNamedFor(item.fileName, GetFileNameFromPath(film.there));
         const bool isThere = film.there == wanted || std::ranges::count(here, place.path) > 0;
         return !film.IsForgotten() && (isWhole || isNamed || isThere);

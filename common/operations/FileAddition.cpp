@@ -69,9 +69,10 @@ bool ProbeAsSequence(SessionController& controller, MovieListEntry& still, const
 {
     SessionState& state = *controller.GetState();
     const SequenceFiles files(path, Preferences::GetInstance()->FramePlaybackRegEX, 0);
-    std::set<std::string> items; // a colleague's boards may not have been looked for here yet
+    std::set<std::string>
+        items; // also by their names: a colleague's boards may be missing here, or elsewhere
     for (const MovieListEntry& item : state.playList.CollectItems([](const MovieListEntry&) { return true; }))
-        items.insert(item.fullPathFileName.empty() ? item.fileName : item.fullPathFileName);
+        items.insert({item.fullPathFileName, item.fileName});
     const auto isItem = [&](int frame) {
         const std::string file = files.GetPath(frame);
         return items.contains(file) || items.contains(GetFileNameFromPath(file));

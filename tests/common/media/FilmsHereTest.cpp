@@ -74,6 +74,13 @@ TEST_F(FilmsHereTest, OfAnImageSequenceTheSizeIsKnown)
     item.copy = {};
     EXPECT_TRUE(next.Recall(item));
     EXPECT_EQ(item.copy.frames, (FramesSize{240, 5'000'000'000}));
+
+    item.missingFilePath.clear(); // a colleague has it elsewhere
+    item.remoteInfo = {
+        .totalFrames = 240, .fileSize = 5'000'000'000, .fullPathFileName = "/theirs/a.1001.exr"};
+    EXPECT_TRUE(next.Recall(item));
+    item.remoteInfo.fileSize = 5'000'000'001;
+    EXPECT_FALSE(next.Recall(item));
     EXPECT_EQ(SplitString(ReadWholeFile(file).value_or(""), ' ').size(), 9);
 }
 

@@ -543,6 +543,11 @@ TEST_F(Adding, ABoardStaysOneWhenTheOthersAreStillMissingHere)
     EXPECT_EQ(Item(0).totalFrames, 1);
     EXPECT_EQ(Item(1).fullPathFileName, home / "boards/board.0002.png");
     EXPECT_EQ(Item(2).fullPathFileName, home / "boards/board.0003.png");
+
+    for (const MovieIndex movie : MovieIndexes{1, 2}) // this user has them in another folder
+        Item(movie).SetFullPath(home / ("other/" + Item(movie).fileName));
+    AddFiles({home / "boards"});
+    EXPECT_EQ(Item(0).mediaKind, MediaKind_Image);
 }
 
 /// A colleague has added it, with another pattern for the numbers and another rate.
