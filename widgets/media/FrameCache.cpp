@@ -2,9 +2,11 @@
 
 #include "common/foundations/LastCatch.h"
 #include "common/foundations/Timing.h"
+#include "common/session/MediaContent.h"
 
 #include <algorithm>
 #include <cmath>
+#include <ctime>
 #include <utility>
 
 FrameCache::FrameCache(std::vector<std::string> files, const Settings& settings, Decoder decodeFile,
@@ -12,8 +14,8 @@ FrameCache::FrameCache(std::vector<std::string> files, const Settings& settings,
     : paths(std::move(files)), count(static_cast<int>(paths.size())),
       capacity(static_cast<int>(std::clamp<int64_t>(
           settings.memory / std::max<int64_t>(settings.frameBytes, 1), 4, std::max(count, 4)))),
-      threadCount(std::clamp(settings.threads, 1, 64)), decoder(std::move(decodeFile)),
-      changed(std::move(onChanged)), frames(paths.size())
+      threadCount(std::clamp(settings.threads, 1, 64)), opened(static_cast<double>(std::time(nullptr))),
+      decoder(std::move(decodeFile)), changed(std::move(onChanged)), frames(paths.size())
 {
     for (int index = 0; index < threadCount; ++index)
         threads.emplace_back([this](const std::stop_token& stop) { Work(stop); });
@@ -181,7 +183,7 @@ void FrameCache::LookAgain(Guard& guard)
         return;
     if (frame.state == State::Decoded)
         --held;
-    frame = {};
+    frame = {.version = now};
     if (index == position)
         DoubtAll();
     hasNew = true;
@@ -211,15 +213,17 @@ void FrameCache::Work(const std::stop_token& stop)
         }
         Frame& frame = frames[claimed];
         frame.state = State::Loading;
+        const FileVersion known = frame.version;
         ++held;
         guard.unlock();
         const double start = Stopwatch::NowMs();
         FileVersion version(paths[claimed]);
+        const bool isNew = known.number == 0 ? GetFileAge(paths[claimed]).placed > opened : known != version;
         MediaFrameBuffer picture;
         TryAndLog("Reading " + paths[claimed], [&] { picture = decoder(paths[claimed]); });
         const double seconds = (Stopwatch::NowMs() - start) / 1000;
         guard.lock();
-        if (frame.version.number != 0 && frame.version != version) {
+        if (isNew) {
             hasNew = true;
             if (pace == 0) // else it is told when the next loop or a pause begins
                 doubtful.push_back(claimed);

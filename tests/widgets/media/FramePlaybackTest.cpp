@@ -714,8 +714,8 @@ TEST(FrameCache, OnlyWhatWasRenderedAgainIsReadAnew)
     }
 }
 
-/// Only some fit into the memory.
-TEST(FrameCache, AFrameThatHadToMakeRoomIsKnownToBeNewWhenItIsReadAgain)
+/// Only some fit into the memory. One of them had to make room for others, and one is read late.
+TEST(FrameCache, WhatWasRenderedAgainInTheMeantimeIsToldWhenItIsRead)
 {
     const TestHome home;
     std::vector<std::string> paths;
@@ -732,16 +732,24 @@ TEST(FrameCache, AFrameThatHadToMakeRoomIsKnownToBeNewWhenItIsReadAgain)
     FrameCache cache(paths, {.memory = 16, .frameBytes = 4, .threads = 2}, decode,
                      [&](int, FrameCache::State state) { timesTold += state == FrameCache::State::Empty; });
     TestScreen screen;
-    for (const int position : {0, 4, 0}) {
+    const auto goTo = [&](int position) {
         cache.SetPosition(position);
         EXPECT_TRUE(
             screen.WaitFor([&] { return cache.GetState(position + 2) == FrameCache::State::Decoded; }));
-        if (position == 4) {
-            EXPECT_EQ(timesTold, 0);
-            home.Put("2", "again");
-        }
-    }
+    };
+    const double opened = GetFileAge(paths[8]).placed;
+    goTo(0);
+    goTo(4);
+    EXPECT_EQ(timesTold, 0);
+    home.Put("2", "again");
+    goTo(0);
     EXPECT_TRUE(screen.WaitFor([&] { return timesTold == 1; }));
+    EXPECT_TRUE(screen.WaitFor([&] { // disks tell whole seconds
+        home.Put("8", "again");
+        return GetFileAge(paths[8]).placed > opened + 1;
+    }));
+    goTo(6);
+    EXPECT_TRUE(screen.WaitFor([&] { return timesTold == 2; }));
 }
 
 /// An upright photograph among others, and a smaller copy whose sides were rounded.
