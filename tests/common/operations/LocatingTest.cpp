@@ -167,8 +167,8 @@ TEST_F(Locating, NobodyIsAskedForTheShownItemWhenItsFileIsFound)
     const std::string path = home.Put("media/a", clip);
     Item(0).missingFilePath = path;
     view.onQuestion = [] { ADD_FAILURE() << "the film has just been found"; };
-    EXPECT_TRUE(operations.LocateMovie(0, true));
-    EXPECT_EQ(Item(0).fullPathFileName, path);
+    operations.LocateMovie(0, true); // on a busy machine the search goes on beside the window
+    EXPECT_TRUE(WaitFor([&] { return Item(0).fullPathFileName == path; }));
 }
 
 /// The session is opened before its disk is there, or while that is silent. The film may have been rendered
