@@ -78,7 +78,7 @@ private:
     const int count;
     const int capacity; ///< frames that are in memory at once
     const int threadCount;
-    const double opened; ///< in seconds; whoever was asked then knows nothing of what was placed later
+    const double opened; ///< in seconds; a frame that was placed later has been rendered again since
     const Decoder decoder;
     const std::function<void(int, State)> changed;
 
