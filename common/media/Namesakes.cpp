@@ -45,9 +45,8 @@ std::string GetLoginName()
 }
 
 /// They tell nothing of the film: one in "Z:", two in "/mnt/films1", "//server/films1" and "/home/artist1".
-/// Desktops have the disks of each user in "/media/artist1/SHUTTLE_1" or "/run/media/artist1/SHUTTLE_1". But
-/// in
-/// "/media/films/SH0110" the third name is that of a shot.
+/// Desktops have the disks of each user in "/media/artist1/SHUTTLE_1" or "/run/media/artist1/SHUTTLE_1".
+/// But in "/media/films/SH0110" the third name is that of a shot.
 size_t CountNamesOfDisk(const std::string& path)
 {
     static const std::string ownDisks = "/media/" + GetLoginName() + "/";

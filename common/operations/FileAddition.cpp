@@ -69,8 +69,8 @@ bool ProbeAsSequence(SessionController& controller, MovieListEntry& still, const
 {
     SessionState& state = *controller.GetState();
     const SequenceFiles files(path, Preferences::GetInstance()->FramePlaybackRegEX, 0);
-    std::set<std::string>
-        items; // also by their names: a colleague's boards may be missing here, or elsewhere
+    // Also by their names: a colleague's boards may be missing here, or lie elsewhere.
+    std::set<std::string> items;
     for (const MovieListEntry& item : state.playList.CollectItems([](const MovieListEntry&) { return true; }))
         items.insert({item.fullPathFileName, item.fileName});
     const auto isItem = [&](int frame) {
