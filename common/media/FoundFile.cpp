@@ -82,8 +82,10 @@ bool BecomeFound(MovieListEntry& item, const MovieListEntry& found, bool mayTell
     const FramesSize frames = item.copy.frames;
     if (!isKnown)
         item.copy = found.copy;
-    if (wasShared && !isNew && item.copy.frames.bytes == 0) // only its first frame was read
-        item.copy.frames = frames;
+    // Of an image sequence only the first frame was read. The remembered size of all frames may be
+    // yesterday's: if another one is known by now, they count as everybody's until they are measured.
+    if (wasShared && !isNew && found.copy.frames.bytes == 0)
+        item.copy.frames = frames.bytes == item.fileSize ? frames : FramesSize();
     if (isNew || item.HasSharedMedia()) // it was not accepted in the place of everybody's, or need not be
         item.copy.acceptedFor = {};
     item.searchForFile = true;

@@ -31,6 +31,7 @@ struct SequenceProbe : IMediaProbe {
         item.totalFrames = announced > 0 ? announced : CountSequenceFrames(first, 0);
         item.mediaKind = item.totalFrames > 1 ? MediaKind_ImageSequence : MediaKind_Image;
         item.framesPerSecond = item.remoteInfo.framesPerSecond;
+        item.fileSize = item.remoteInfo.fileSize;
         item.width = item.height = 64;
         return true;
     }
@@ -594,6 +595,34 @@ TEST_F(FramesRenderedAgain, AreToldWithoutTheirSizeUntilAllAreThere)
     ShowAgain();
     EXPECT_TRUE(IsTold(2, 0));
     EXPECT_TRUE(IsTold(2, 13));
+}
+
+/// This user had the former ones yesterday, and a colleague brings the item today. Where only the former ones
+/// lie, that is told when the item is shown: nobody reads all frames of a long playlist before.
+TEST_F(FramesRenderedAgain, OverNightAreMissingToNobodyBeforeTheyAreMeasured)
+{
+    for (const bool areHere : {true, false}) {
+        SCOPED_TRACE(areHere);
+        operations.SelectMovie(0);
+        MakeSequence(1, "a");
+        Item(1).copy.frames = {2, 9};
+        controller.GetLocator().GetSearch().filmsHere.Remember({Item(1)});
+        const std::string first = std::exchange(Item(1).fullPathFileName, "");
+        Item(1).mediaKind = MediaKind_Unknown;
+        Item(1).copy = {};
+        Item(1).usersWhoHaveLocatedThis.clear();
+        if (areHere)
+            Put("films/a.1002.png", "12345678");
+        Clear();
+        Say("MOVIE_INFO_V21;1;64;64;2;1000;1;24;13;-1;-1;\"\";\"\";\"" + first + "\"");
+        ASSERT_TRUE(WaitFor([&] { return Item(1).fullPathFileName == first; }));
+        EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;1"));
+        operations.SelectMovie(1);
+        ASSERT_TRUE(WaitFor([&] { return Item(1).copy.frames.bytes == (areHere ? 13 : 9); }));
+        EXPECT_EQ(std::ranges::count(Sent(), "MOVIE_UNLOCATED;1"), areHere ? 0 : 1);
+        controller.GetStatusText().SetStatusText(""); // what was told a moment ago
+        EXPECT_EQ(view.status == "Your copy of this media file differs from that of the others.", !areHere);
+    }
 }
 
 /// It was copied while the render went on.
