@@ -83,10 +83,7 @@ void Renderings::Notice()
 void Renderings::TakeShown()
 {
     const SessionMedia& media = controller.GetMedia();
-    const std::vector<MovieIndex> shown = media.IsCurrentMovieRefFile()
-                                              ? media.GetSequenceMovieIndexes()
-                                              : std::vector{controller.GetState()->currentMovieIndex.load()};
-    (shown.size() > 1 ? together : single).Add([this, shown] {
+    (media.IsCurrentMovieRefFile() ? together : single).Add([this, shown = media.GetOpenMovies()] {
         TakeNew(shown);
         for (const MovieIndex movie : shown)
             locator.GetComparison().Compare(movie);

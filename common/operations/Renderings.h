@@ -25,7 +25,7 @@ public:
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.
     /// Who has only a former one gets the new one from where the others have it. Any thread.
     void TakeNew(const std::vector<MovieIndex>& movies);
-    /// Looks for those of the current item, of a sequence for its films, on a worker.
+    /// Looks for those of what is open, the compared item included, on a worker.
     void TakeShown();
     /// A colleague has told that there is more beside the item's file: it may be of another kind now.
     void LookAtFileAgain(MovieIndex movie);

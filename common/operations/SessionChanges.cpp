@@ -29,8 +29,7 @@ static bool IsShown(SessionController& controller, MovieIndex movie)
 
 bool IsOpen(SessionController& controller, MovieIndex movie)
 {
-    return IsShown(controller, movie) ||
-           std::ranges::count(controller.GetMedia().GetSequenceMovieIndexes(), movie) > 0;
+    return std::ranges::count(controller.GetMedia().GetOpenMovies(), movie) > 0;
 }
 
 // -- One item -----------------------------------------------------------------------------------------------

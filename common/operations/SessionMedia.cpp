@@ -58,6 +58,16 @@ MovieIndex SessionMedia::GetMovieToLocate() const
     return current;
 }
 
+std::vector<MovieIndex> SessionMedia::GetOpenMovies() const
+{
+    const SessionState& state = *controller.GetState();
+    std::vector<MovieIndex> movies = GetSequenceMovieIndexes();
+    movies.push_back(state.currentMovieIndex);
+    if (const LockedEntry compared = state.playList.GetLinkedEntry(state.currentMovieIndex))
+        movies.push_back(compared->movieIndex);
+    return movies;
+}
+
 // -- Questions ----------------------------------------------------------------------------------------------
 
 bool SessionMedia::HasMedia() const

@@ -31,6 +31,9 @@ public:
     /// The item whose file is wanted while nothing is shown: the current one, or the first film of the
     /// current sequence that has none.
     MovieIndex GetMovieToLocate() const;
+    /// What the window has open: the current item, of a sequence also its films, and the item that is
+    /// compared with it.
+    std::vector<MovieIndex> GetOpenMovies() const;
 
     // -- Questions
 

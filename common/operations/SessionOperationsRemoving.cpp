@@ -77,12 +77,8 @@ void SessionOperations::WithdrawEncryptedMedia()
         const LockedEntry item = state.playList.GetLockedEntry(movie);
         return item && item->IsEncryptedKind();
     };
-    const MovieIndex current = state.currentMovieIndex;
     // What is open needs no file any more: neither the compared item nor the parts of a sequence.
-    std::vector<MovieIndex> shown = controller.GetMedia().GetSequenceMovieIndexes();
-    shown.push_back(current);
-    shown.push_back(state.playList.GetLinkedEntry(current)->movieIndex);
-    const bool wasShown = std::ranges::any_of(shown, isEncrypted);
+    const bool wasShown = std::ranges::any_of(controller.GetMedia().GetOpenMovies(), isEncrypted);
     if (wasShown)
         RefreshAnnotationViews(); // closes the media
     state.playList.ForgetEncryptedMediaFiles();

@@ -524,6 +524,20 @@ TEST_F(FramesRenderedAgain, AreKnownByTheSizeOfAll)
     EXPECT_TRUE(Item(0).HasSharedMedia());
 }
 
+TEST_F(FramesRenderedAgain, AreToldAlsoOfTheItemThatTheShownOneIsComparedWith)
+{
+    MakeSequence(0, "a");
+    ShowAsMeasured();
+    MakeSequence(1, "b");
+    LinkItems(state.playList, 1, 0);
+    operations.SelectMovie(1);
+    ASSERT_TRUE(WaitFor([&] { return view.media == Item(1).fullPathFileName; }));
+    Clear();
+    Put("films/a.1002.png", "12345678");
+    operations.SelectMovie(1);
+    EXPECT_TRUE(IsTold(2, 13));
+}
+
 /// Of TIFF files the first frame is read whole.
 TEST_F(FramesRenderedAgain, AreToldWhenTheirDiskComesBackWithThem)
 {
