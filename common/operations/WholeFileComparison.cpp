@@ -232,7 +232,7 @@ void WholeFileComparison::TakeFrames(const MovieListEntry& measured, const Frame
                isToldHere = HasUserLocatedMovie(state, state.ownUserId.Copy(), movie);
     if (isNew)
         TellFrames(item);
-    else if (isFormer && isToldHere && isAsBefore) // else the new ones may be coming here, too
+    if (isFormer && isToldHere && isAsBefore) // else the new ones may be coming here, too
         locator.GetRenderings().TellOthersHaveNew(movie);
     else if (isFormer && !isToldHere && !isAsBefore) // once more: whoever told may see these by now
         controller.GetSender().SendMovieUnlocated(controller.GetSessionAddress(), movie);

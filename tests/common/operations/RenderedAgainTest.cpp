@@ -639,6 +639,20 @@ TEST_F(FramesRenderedAgain, OverNightAreMissingToNobodyBeforeTheyAreMeasured)
     }
 }
 
+/// Two see one disk. One has measured half of what is rendered, and takes that back.
+TEST_F(FramesRenderedAgain, AreHereAgainForWhoeverLackedThemAMomentAgoAndTellsTheNextOnes)
+{
+    MakeSequence(0, "a");
+    ShowAsMeasured();
+    Tell(12);
+    ASSERT_TRUE(WaitFor([&] { return std::ranges::count(Sent(), "MOVIE_UNLOCATED;0") > 0; }));
+    Put("films/a.1002.png", "12345678");
+    Clear();
+    Tell(9);
+    EXPECT_TRUE(IsTold(2, 13));
+    EXPECT_THAT(Sent(), Contains("MOVIE_LOCATED;0"));
+}
+
 /// It was copied while the render went on.
 TEST_F(FramesRenderedAgain, DifferFromAnIncompleteCopy)
 {
