@@ -69,16 +69,18 @@ bool ProbeAsSequence(SessionController& controller, MovieListEntry& still, const
 {
     SessionState& state = *controller.GetState();
     const SequenceFiles files(path, Preferences::GetInstance()->FramePlaybackRegEX, 0);
-    // Also by their names: a colleague's boards may be missing here, or lie elsewhere.
-    std::set<std::string> items;
-    for (const MovieListEntry& item : state.playList.CollectItems([](const MovieListEntry&) { return true; }))
-        items.insert({item.fullPathFileName, item.fileName});
-    const auto isItem = [&](int frame) {
-        const std::string file = files.GetPath(frame);
-        return items.contains(file) || items.contains(GetFileNameFromPath(file));
-    };
     const bool isItsFile = still.fullPathFileName == path && still.HasSharedMedia();
-    if (!isItsFile || isItem(-1) || !BeginsImageSequence(files.GetPath(1), 0))
+    if (!isItsFile || !BeginsImageSequence(files.GetPath(1), 0))
+        return false;
+    // Also by their names: a colleague's boards may be missing here, or lie elsewhere.
+    const auto isItem = [&](int frame) {
+        const std::string file = files.GetPath(frame), name = GetFileNameFromPath(file);
+        const auto isThat = [&](const MovieListEntry& item) {
+            return item.fullPathFileName == file || item.fileName == name;
+        };
+        return !state.playList.CollectItems(isThat).empty();
+    };
+    if (isItem(-1))
         return false;
     const std::vector<int> annotated = state.GetDisplayStore()->GetAnnotatedFrames(still.movieIndex);
     still.remoteInfo = {};
