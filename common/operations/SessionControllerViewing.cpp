@@ -196,9 +196,12 @@ void SessionController::HandleParticipants(Text)
     GetView().OnSessionChange(SessionChange::Participants);
 }
 
-/// One person shall tell a newcomer how things stand: the host or, without one, the first of the guests.
+/// One person shall tell a newcomer how things stand: the host or, without one, the first of the guests. To
+/// the others, whoever has an account may be the host.
 static bool TellsNewcomer(const SessionState& state, const std::string& newcomer)
 {
+    if (state.isOwner)
+        return true;
     const auto getProgram = [](const std::string& who) { return who.substr(who.rfind('-') + 1); };
     // A host who has come back as a guest may still seem to be there, too, until the old line is missed.
     std::map<std::string, std::pair<bool, std::string>> programs;
@@ -207,9 +210,11 @@ static bool TellsNewcomer(const SessionState& state, const std::string& newcomer
         latest = std::max(latest, {who.find("/guest-") != std::string::npos, who});
     }
     programs.erase(getProgram(newcomer));
-    const auto first =
-        std::ranges::min_element(programs, {}, [](const auto& program) { return program.second; });
-    return first != programs.end() && first->second.second == state.ownUserId.Copy();
+    const auto own = programs.extract(getProgram(state.ownUserId.Copy()));
+    return own && std::ranges::all_of(programs, [&](const auto& other) {
+               const bool isGuest = other.second.first;
+               return isGuest && other.second > own.mapped();
+           });
 }
 
 /// Everybody says their name when they join. The room's history has told them where playing began, but not

@@ -205,24 +205,25 @@ TEST_F(SharedPlaying, WhoeverJoinsIsToldOnceWhereTheFilmIs)
     EXPECT_THAT(join("255"), ElementsAre("STATE;0.000000;99999")) << "nobody has told of the end";
 }
 
+/// Anna is the host. Others who have an account may have come later.
 TEST_F(SharedPlaying, OnlyTheHostOrElseTheFirstGuestTellsWhoeverJoins)
 {
     const struct {
-        const char* alsoThere;
+        std::string own, alsoThere;
         bool isTold;
-    } cases[] = {{"anna-1", false},
-                 {"guest-2", false},
-                 {"guest-4", true},
-                 {"anna-9", true},  // the lost connection of the host, who comes back
-                 {"anna-3", true}}; // who was that, and is back
-    state.ownUserId.Set("key@rooms/guest-3");
-    for (const auto& [alsoThere, isTold] : cases) {
+    } cases[] = {{"guest-3", "anna-1", false}, {"guest-3", "guest-2", false}, {"guest-3", "guest-4", true},
+                 {"guest-3", "anna-9", true}, // her lost line: she comes back
+                 {"guest-3", "anna-3", true}, // she was that, and is back
+                 {"anna-3", "aaron-1", true},  {"aaron-3", "anna-1", false},  {"zoe-3", "guest-4", true}};
+    for (const auto& [own, alsoThere, isTold] : cases) {
+        state.isOwner = own == "anna-3";
+        state.ownUserId.Set("key@rooms/" + own);
         state.participants.clear();
-        for (const std::string who : {"guest-3", "guest-9", alsoThere})
+        for (const std::string& who : {own, std::string("guest-9"), alsoThere})
             state.AddParticipant("key@rooms/" + who);
         OthersPlayFrom(100);
         Say("USER_INFO;\"Anna\";255", "guest-9");
-        EXPECT_EQ(Sent().size(), isTold) << alsoThere;
+        EXPECT_EQ(Sent().size(), isTold) << own << " " << alsoThere;
     }
 }
 
