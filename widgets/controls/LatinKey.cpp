@@ -24,11 +24,27 @@ std::optional<unsigned> GetSignOfAltGr(const wxKeyEvent& event)
     return gdk_keyval_to_unicode(value);
 }
 
+int GetSign(const wxKeyEvent& event, bool withShift)
+{
+    int layout = 0;
+    if (GdkEvent* const current = gtk_get_current_event()) {
+        layout = current->type == GDK_KEY_PRESS ? current->key.group : 0;
+        gdk_event_free(current);
+    }
+    guint value = 0;
+    gdk_keymap_translate_keyboard_state(
+        gdk_keymap_get_for_display(gdk_display_get_default()), event.GetRawKeyFlags(),
+        withShift ? GDK_SHIFT_MASK : GdkModifierType(), layout, &value, nullptr, nullptr, nullptr);
+    return value > ' ' && value < 0x7F && !g_ascii_isalpha(value) ? static_cast<int>(value) : 0;
+}
+
 int GetLatinKey(const wxKeyEvent& event)
 {
     constexpr wxChar lastLatinLetter = 0x24F;
     if (GetSignOfAltGr(event))
         return 0;
+    if (const int sign = GetSign(event, false))
+        return sign; // the toolkit would name it by the first of several keyboard layouts
     if (event.GetUnicodeKey() <= lastLatinLetter)
         return event.GetKeyCode();
 

@@ -13,5 +13,9 @@ std::optional<unsigned> GetSignOfAltGr(const wxKeyEvent& event);
 /// What is written with AltGr has no such key: 0.
 int GetLatinKey(const wxKeyEvent& event);
 
+/// The digit or other sign that the key writes with or without Shift, whether or not that is pressed; 0: a
+/// letter, or nothing.
+int GetSign(const wxKeyEvent& event, bool withShift);
+
 /// It has neither Ctrl nor Alt, so it is a letter while somebody types. AltGr counts as neither.
 bool IsTypedKey(const wxKeyEvent& event);

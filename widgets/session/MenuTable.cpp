@@ -7,6 +7,8 @@
 #include <wx/accel.h>
 #include <wx/event.h>
 
+#include <gtk/gtk.h>
+
 #include <algorithm>
 #include <memory>
 #include <optional>
@@ -275,10 +277,38 @@ const std::vector<Shortcut>& GetShortcuts()
     return shortcuts;
 }
 
+int FindCommand(int flags, int key)
+{
+    for (const Shortcut& shortcut : GetShortcuts()) {
+        if (shortcut.flags == flags && shortcut.key == key)
+            return shortcut.command;
+    }
+    return 0;
+}
+
+/// French and many other keyboards write digits only with Shift, Japanese ones "=". Shift then belongs to the
+/// sign, not to the shortcut. With Ctrl or Alt a digit is meant without it, too.
+int FindCommandOfShiftedSign(int flags, int sign)
+{
+    const bool isDigit = sign >= '0' && sign <= '9';
+    const bool isMeant = flags & (isDigit ? wxACCEL_CTRL | wxACCEL_ALT : wxACCEL_SHIFT);
+    return isMeant ? FindCommand(flags & ~wxACCEL_SHIFT, sign) : 0;
+}
+
+/// Keys with Super are the desktop's.
+bool IsSuperDown()
+{
+    GdkModifierType state{};
+    gtk_get_current_event_state(&state);
+    return state & GDK_MOD4_MASK;
+}
+
 } // namespace
 
 int FindShortcut(const wxKeyEvent& event)
 {
+    if (IsSuperDown())
+        return 0;
     int key = GetLatinKey(event);
     int flags = (event.ControlDown() ? wxACCEL_CTRL : 0) | (event.AltDown() ? wxACCEL_ALT : 0) |
                 (event.ShiftDown() ? wxACCEL_SHIFT : 0);
@@ -287,9 +317,6 @@ int FindShortcut(const wxKeyEvent& event)
         key = static_cast<int>(*sign);
         flags = 0;
     }
-    for (const Shortcut& shortcut : GetShortcuts()) {
-        if (shortcut.flags == flags && shortcut.key == key)
-            return shortcut.command;
-    }
-    return 0;
+    const int command = FindCommand(flags, key);
+    return command != 0 ? command : FindCommandOfShiftedSign(flags, GetSign(event, true));
 }

@@ -17,6 +17,11 @@
 
 using testing::HasSubstr;
 
+// Their headers bring names of X11 that are ours.
+extern "C" void* gdk_x11_get_default_xdisplay();
+extern "C" int XkbLockGroup(void* display, unsigned keyboard, unsigned layout);
+static constexpr unsigned coreKeyboard = 0x100;
+
 namespace
 {
 
@@ -170,6 +175,50 @@ TEST_F(SessionWindow, GuestRightsAreToldToAll)
     RunFor(1100);
     EXPECT_EQ(panel.updates.size(), 2u) << "one for each";
     EXPECT_EQ(frame->StateOf(Command_GuestsCanControl).checked, false);
+}
+
+/// French keyboards write digits with Shift, Japanese ones "=", Latin American ones "[".
+TEST_F(SessionWindow, ShortcutsAreFoundOnOtherKeyboards)
+{
+    std::vector<int> found;
+    frame->Bind(wxEVT_CHAR_HOOK, [&found](const wxKeyEvent& event) {
+        if (const int command = FindShortcut(event))
+            found.push_back(command);
+    });
+    const std::tuple<std::string, std::string, int> cases[] = {
+        // Keys by their numbers: 10 to 19 are those of the digits.
+        {"fr", "ctrl+10", Command_PencilTool},
+        {"fr", "ctrl+shift+12", Command_CircleTool},
+        {"fr", "ctrl+15", Command_ZoomOut}, // it writes "-"
+        {"fr", "ctrl+shift+15", Command_EraserTool},
+        {"fr", "alt+10", Command_HalfSize},
+        {"fr", "shift+10", 0}, // a digit in a text
+        {"jp", "ctrl+shift+20", Command_ZoomIn},
+        {"latam", "shift+48", Command_ThinnerLine},
+        {"us", "ctrl+shift+32", Command_Flop}, // not "Open Session"
+        {"us", "shift+65", 0},                 // Space
+        {"us", "super+46", 0},                 // L
+    };
+    for (const auto& [layout, keys, command] : cases) {
+        found.clear();
+        ASSERT_EQ(std::system(("setxkbmap " + layout + " && xdotool key " + keys + " key k").c_str()), 0);
+        WaitFor([&] { return !found.empty() && found.back() == Command_Pause; });
+        EXPECT_EQ(found.size() == 1 ? 0 : found.front(), command) << layout << " " << keys;
+    }
+}
+
+/// The toolkit would name the key by the first one, where it writes "-".
+TEST_F(SessionWindow, ShortcutsGoByTheKeyboardLayoutInUse)
+{
+    std::vector<int> found;
+    frame->Bind(wxEVT_CHAR_HOOK, [&found](const wxKeyEvent& event) { found.push_back(FindShortcut(event)); });
+    ASSERT_EQ(std::system("setxkbmap fr,us"), 0);
+    XkbLockGroup(gdk_x11_get_default_xdisplay(), coreKeyboard, 1);
+    Type('6', wxMOD_CONTROL);
+    WaitFor([&] { return !found.empty() && found.back() != 0; });
+    XkbLockGroup(gdk_x11_get_default_xdisplay(), coreKeyboard, 0);
+    EXPECT_EQ(found.back(), Command_EraserTool);
+    EXPECT_EQ(std::system("setxkbmap us"), 0);
 }
 
 TEST_F(SessionWindow, FilmsAreAddedByTheWorker)
