@@ -1,6 +1,7 @@
 // How items are looked at: grading, masks, pixel ratios, zoom, mirroring and the modes of the view.
 #include "common/foundations/Timing.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionMedia.h"
@@ -155,6 +156,11 @@ void SessionOperations::SetStereoEnabled(bool on)
 
 void SessionOperations::SetStereoDisplaySettings(const StereoDisplaySettings& settings)
 {
+    if (!MayDraw(State())) { // everybody chooses their own eyes, but the convergences are the session's
+        StereoDisplaySettings own = State().view->stereo;
+        own.eyes = settings.eyes;
+        return ChangeStereoSettings(controller, own);
+    }
     ChangeStereoSettings(controller, settings);
     Sender().SendStereoDisplaySettingsV16(Room(), settings);
 }

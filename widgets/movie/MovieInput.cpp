@@ -474,6 +474,8 @@ void MovieInput::OnWheel(wxMouseEvent& event)
         textKeys.StopTyping();
         return;
     }
+    if (!MayDraw(*controller->GetState())) // everybody's picture would change
+        return;
     if (Is360()) {
         ChangeFieldOfView(-2 * steps);
     } else {

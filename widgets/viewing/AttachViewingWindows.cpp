@@ -43,7 +43,8 @@ static void AttachViewModes(SessionFrame& frame)
     frame.Attach(Command_StereoSettings, {nullptr, [&frame] { StereoOptions::instance.Open(frame); }});
     frame.Attach(Command_EnableStereo,
                  {[&frame, isStereo] {
-                      return CommandState{frame.IsMediaOpen() && frame.HasCurrentMovie(), isStereo()};
+                      const bool may = isStereo() || MayEndOtherModes(frame);
+                      return CommandState{may && frame.IsMediaOpen() && frame.HasCurrentMovie(), isStereo()};
                   },
                   [&frame, isStereo] { SetStereoEnabled(frame, !isStereo()); }});
     frame.Attach(Command_360Video, {[&frame] { return CommandState{frame.IsMediaOpen()}; },

@@ -9,6 +9,7 @@
 #include "widgets/session/SessionFrame.h"
 #include "widgets/viewing/ViewModes.h"
 
+#include <wx/button.h>
 #include <wx/checkbox.h>
 #include <wx/choice.h>
 #include <wx/panel.h>
@@ -46,8 +47,9 @@ StereoOptions::StereoOptions(SessionFrame& frame) : ToolWindow(frame, 10101, "3D
     overlayConvergence = AddConvergence("Overlay Convergence", &StereoDisplaySettings::overlayConvergence);
     column->Add(settings, wxSizerFlags().Expand());
 
-    AddButton(wxID_ANY, "Reset",
-              [this] { Change([](StereoDisplaySettings& stereo) { stereo = {.eyes = stereo.eyes}; }); });
+    reset = AddButton(wxID_ANY, "Reset", [this] {
+        Change([](StereoDisplaySettings& stereo) { stereo = {.eyes = stereo.eyes}; });
+    });
     AddButton(wxID_OK, "Ok");
     Fit();
     Bind(wxEVT_CHAR_HOOK, &StereoOptions::OnKey, this);
@@ -120,6 +122,8 @@ void StereoOptions::UpdateControls()
     SelectIfListed(*eyes, view.stereo.eyes);
     SetHundredths(*imageConvergence, view.stereo.imageConvergence);
     SetHundredths(*overlayConvergence, view.stereo.overlayConvergence);
+    for (wxWindow* control : std::initializer_list<wxWindow*>{imageConvergence, overlayConvergence, reset})
+        control->Enable(frame.MayDraw());
     KeepTakingKeys(*enable);
 }
 

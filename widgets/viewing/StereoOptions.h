@@ -33,4 +33,5 @@ private:
     wxChoice* eyes;
     wxSlider* imageConvergence;
     wxSlider* overlayConvergence;
+    wxButton* reset; ///< the convergences
 };

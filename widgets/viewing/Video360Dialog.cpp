@@ -113,14 +113,15 @@ void Video360Dialog::UpdateControls()
     const ViewState view = State().view.Copy();
     const float sensitivity = Preferences::GetInstance()->Video360Sensitivity;
     enable->SetValue(view.is360);
-    enable->Enable(frame.HasCurrentMovie());
+    const bool mayChange = frame.HasCurrentMovie() && frame.MayDraw();
+    enable->Enable(mayChange && MayEndOtherModes(frame));
     if (fieldOfView->GetValue() != view.fieldOfView360)
         fieldOfView->SetValue(view.fieldOfView360);
     fieldOfViewText->SetLabel(ToWx(std::to_string(view.fieldOfView360)));
     SetHundredths(*speed, sensitivity);
     speedText->SetLabel(ToWx(FormatFixed(sensitivity + 1, 1)));
-    for (wxSlider* slider : {fieldOfView, speed})
-        slider->Enable(view.is360 && frame.HasCurrentMovie());
+    fieldOfView->Enable(view.is360 && mayChange);
+    speed->Enable(view.is360 && frame.HasCurrentMovie());
     UpdateAnnotationControls();
 }
 

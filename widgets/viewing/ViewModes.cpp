@@ -5,6 +5,12 @@
 #include "common/session/SessionState.h"
 #include "widgets/session/SessionFrame.h"
 
+bool MayEndOtherModes(const SessionFrame& frame)
+{
+    const bool is360 = frame.GetSessionState()->view->is360;
+    return (!is360 || frame.MayDraw()) && (!frame.HasSecondaryMedia() || frame.MayControl());
+}
+
 void SetStereoEnabled(SessionFrame& frame, bool on)
 {
     frame.GetSessionController()->GetOperations().SetStereoEnabled(on);

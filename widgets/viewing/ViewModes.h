@@ -3,6 +3,9 @@
 
 class SessionFrame;
 
+/// Whether this user may end the comparison and the 360-degree view that are there, if any.
+bool MayEndOtherModes(const SessionFrame& frame);
+
 /// For this user alone; but a comparison and the 360-degree view end for everybody.
 void SetStereoEnabled(SessionFrame& frame, bool on);
 

@@ -22,6 +22,12 @@ class ViewModes : public ViewingWindows
 protected:
     ViewModes() { AddCard(0, 0xc86432); }
     ViewState GetView() const { return controller->GetState()->view.Copy(); }
+    void TurnWheel()
+    {
+        wxMouseEvent turned(wxEVT_MOUSEWHEEL);
+        turned.m_wheelDelta = turned.m_wheelRotation = 120;
+        frame->GetMovieWindow().ProcessWindowEvent(turned);
+    }
 };
 
 TEST_F(ViewModes, OnlyConvergencesAndEyesAreSent)
@@ -85,15 +91,43 @@ TEST_F(ViewModes, StereoThe360ViewAndAComparisonEndEachOther)
     EXPECT_FALSE(frame->HasSecondaryMedia());
 }
 
+TEST_F(ViewModes, ALockedGuestChangesOnlyTheirOwnView)
+{
+    AddCard(1, 0x204060);
+    controller->GetOperations().LinkMovies(0, 1);
+    WaitFor([&] { return frame->HasSecondaryMedia(); });
+    controller->GetState()->isOwner = false;
+    for (const char* const lock : {"LOCK_GUESTS;1", "LOCK_DRAWING;1"})
+        communication.Say("other", lock);
+    EXPECT_FALSE(frame->StateOf(Command_EnableStereo).enabled) << "it would end the comparison";
+
+    communication.Say("other", "UNLINK_MOVIE;0");
+    WaitFor([&] { return frame->StateOf(Command_EnableStereo).enabled; });
+    wxWindow& round = Open(Command_360Video, "360 Video");
+    EXPECT_FALSE(Find<wxCheckBox>(round).IsEnabled());
+    communication.Say("other", "360_CAMERA_SETTINGS;1;0;0;90");
+    EXPECT_FALSE(Find<wxSlider>(round, "FOV").IsEnabled());
+    EXPECT_TRUE(Find<wxSlider>(round, "Camera Speed").IsEnabled());
+    TurnWheel();
+    EXPECT_EQ(GetView().fieldOfView360, 90);
+    EXPECT_FALSE(frame->StateOf(Command_EnableStereo).enabled) << "it would end the 360-degree view";
+
+    communication.Say("other", "360_CAMERA_SETTINGS;0;0;0;90");
+    TakeLines();
+    TurnWheel();
+    frame->RunCommand(Command_EnableStereo);
+    wxWindow& stereo = Open(Command_StereoSettings, "3D Stereoscopic");
+    EXPECT_FALSE(Find<wxSlider>(stereo, "Image Convergence").IsEnabled());
+    EXPECT_FALSE(FindButton(stereo, "Reset").IsEnabled());
+    ChooseItem(Find<wxChoice>(stereo, "Eyes"), "Left Eye");
+    EXPECT_EQ(GetView().stereo.eyes, StereoEyes_Left);
+    EXPECT_THAT(TakeLines(), IsEmpty());
+}
+
 TEST_F(ViewModes, TheOthersHearOfADraggedFieldOfViewNowAndThenAndOfWhereItEnds)
 {
     controller->GetOperations().Set360Settings(true, 120);
     auto& slider = Find<wxSlider>(Open(Command_360Video, "360 Video"), "FOV");
-    const auto turnWheel = [&] {
-        wxMouseEvent turned(wxEVT_MOUSEWHEEL);
-        turned.m_wheelDelta = turned.m_wheelRotation = 120;
-        frame->GetMovieWindow().ProcessWindowEvent(turned);
-    };
     TakeLines();
     const Stopwatch watch;
     for (int degrees = 119; degrees > 90; --degrees)
@@ -104,7 +138,7 @@ TEST_F(ViewModes, TheOthersHearOfADraggedFieldOfViewNowAndThenAndOfWhereItEnds)
     EXPECT_EQ(lines.back(), "360_CAMERA_SETTINGS;1;0;0;90");
 
     for (int step = 0; step < 20; ++step)
-        turnWheel();
+        TurnWheel();
     EXPECT_EQ(GetView().fieldOfView360, 50);
     lines.clear();
     WaitFor([&] {
