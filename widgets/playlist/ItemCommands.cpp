@@ -1,3 +1,4 @@
+#include "common/foundations/Text.h"
 #include "common/operations/MediaLocator.h"
 #include "common/operations/Rights.h"
 #include "common/operations/SessionMedia.h"
@@ -166,7 +167,7 @@ std::optional<std::string> AskForName(const CommandTarget& target, const char* m
     wxTextEntryDialog dialog(target.window, Translated(message), Translated("Input Text"));
     if (dialog.ShowModal() != wxID_OK || !MayChangePlaylist(target.State()))
         return std::nullopt;
-    return FromWx(dialog.GetValue());
+    return TrimWhiteSpace(FromWx(dialog.GetValue()));
 }
 
 void AskAndAddGroup(const CommandTarget& target)

@@ -11,6 +11,7 @@
 #include "widgets/playlist/GroupList.h"
 #include "widgets/playlist/PlaylistCommands.h"
 #include "widgets/playlist/PlaylistWindow.h"
+#include "widgets/session/MediaWork.h"
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/gauge.h>
@@ -191,8 +192,7 @@ void PlayListViewer::DropOnGroup(const wxPoint& onScreen)
 
 void PlayListViewer::OnDropOnGroups(const std::vector<std::string>& paths, const wxPoint& place)
 {
-    if (MayChangePlaylist(*frame.GetSessionState()))
-        frame.AddMovies(paths, groupsList->GetGroupAt(place));
+    frame.GetMediaWork().OnDropFiles(paths, groupsList->GetGroupAt(place));
 }
 
 void PlayListViewer::SetThumbnailWidth(int width)

@@ -282,11 +282,12 @@ void MediaWork::LocateDropped(const std::vector<std::string>& paths)
     });
 }
 
-void MediaWork::OnDropFiles(const std::vector<std::string>& paths)
+void MediaWork::OnDropFiles(const std::vector<std::string>& paths, std::optional<std::string> group)
 {
     if (frame.BusyBox().IsShowing())
         return;
-    const Drop drop{paths, frame.GetSessionState()->playList.GetCurrentGroupName()};
+    const std::string current = frame.GetSessionState()->playList.GetCurrentGroupName();
+    const Drop drop{paths, group.value_or(current), group.has_value()};
     if (isRunning)
         dropped.push_back(drop);
     else
@@ -300,6 +301,8 @@ void MediaWork::TakeDropped(const Drop& drop)
         (IsSessionFile(path) ? sessions : media).push_back(path);
     if (!MayChangePlaylist(*frame.GetSessionState()))
         return LocateDropped(media);
+    if (drop.isForGroup)
+        return Add(drop.paths, drop.group);
     const std::string header = "Error loading session files.";
     if (sessions.size() > 1)
         QuorvaneMessageBox("You cannot load multiple sessions files in the same operation. Please add each "

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <deque>
 #include <functional>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,8 +27,9 @@ public:
 
     void Add(const std::vector<std::string>& paths, const std::string& group); ///< the group may be empty
     void LocateInFolder(const std::string& folder, bool showResult);
-    /// Files dropped on the session window, or on one that lists the session's media.
-    void OnDropFiles(const std::vector<std::string>& paths);
+    /// Files dropped on the session window, or on one that lists the session's media. Without a group they
+    /// go into the current one.
+    void OnDropFiles(const std::vector<std::string>& paths, std::optional<std::string> group = std::nullopt);
 
     bool IsRunning() const { return isRunning; }
     void Stop();   ///< adding or locating ends at the next file
@@ -53,7 +55,8 @@ public:
 private:
     struct Drop {
         std::vector<std::string> paths;
-        std::string group; ///< the current one then
+        std::string group;
+        bool isForGroup; ///< all of it is media then, also the ".xml" that cameras put beside their films
     };
     using Task = std::function<void(SessionController&, const std::atomic<bool>& stop)>;
     void Start(const char* progressText, Task task);

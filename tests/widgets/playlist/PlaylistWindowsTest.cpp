@@ -150,9 +150,10 @@ protected:
             Click(FindButton(dialog, "OK"));
         };
     }
-    static void DropFile(wxWindow& on, const wxPoint& place, const std::string& path)
+    template <class... Paths> static void DropFile(wxWindow& on, const wxPoint& place, const Paths&... paths)
     {
-        wxDropFilesEvent event(wxEVT_DROP_FILES, 1, new wxString[1]{ToWx(path)});
+        constexpr int count = sizeof...(paths);
+        wxDropFilesEvent event(wxEVT_DROP_FILES, count, new wxString[count]{ToWx(paths)...});
         event.m_pos = place;
         on.ProcessWindowEvent(event);
         on.GetEventHandler()->ProcessPendingEvents();
@@ -334,9 +335,11 @@ TEST_F(Playlist, ALockedGuestChangesNothing)
         EXPECT_THAT(TakeLines(), IsEmpty());
     }
     Open();
-    DropFile(Find<GroupList>(*window), {20, 30}, Demo("test_video_2.mov"));
-    EXPECT_FALSE(frame->IsWorking());
     EXPECT_FALSE(Find(*window, "Add Group").IsEnabled());
+    const AnswerDialog told("You cannot add media to this session now", "OK");
+    DropFile(Find<GroupList>(*window), {20, 30}, Demo("test_video_2.mov"));
+    WaitFor([&] { return told.IsDone(); });
+    EXPECT_THAT(TakeLines(), IsEmpty());
 }
 
 TEST_F(Playlist, NothingIsOrderedWhileAnItemWaitsForItsNumber)
@@ -354,7 +357,7 @@ TEST_F(Playlist, GroupsAreMadeFilledAndRemoved)
     Open();
     GroupList& groups = Find<GroupList>(*window);
     {
-        const InDialog name(Enter("B"));
+        const InDialog name(Enter(" B ")); // as it was copied
         Click(Find(*window, "Add Group"));
         WaitFor([&] { return groups.GetRowCount() == 3; });
     }
@@ -394,7 +397,10 @@ TEST_F(Playlist, AFileDroppedOnAGroupJoinsIt)
     playList.AddGroup("B");
     Open();
     GroupList& groups = Find<GroupList>(*window);
-    DropFile(groups, GetCellPlace(groups, 2, 0), Demo("test_video_2.mov"));
+    frame->GetMediaWork().LocateInFolder(home / "downloads", false); // the file has its turn afterwards
+    // Cameras put such files beside their films.
+    const AnswerDialog told("clip.xml", "OK");
+    DropFile(groups, GetCellPlace(groups, 2, 0), Demo("test_video_2.mov"), home.Put("clip.xml", "<clip/>"));
     NumberTheNewItem("test_video_2.mov", ComputeFileFingerprint(Demo("test_video_2.mov")));
     for (const PlaylistGroup& group : playList.GetGroups())
         EXPECT_EQ(playList.IsMovieInGroup(group.name, 6), group.name == "B") << group.name;
