@@ -10,6 +10,7 @@
 #include "common/session/MovieListEntry.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <exception>
 
 namespace OCIO = OCIO_NAMESPACE;
@@ -99,9 +100,17 @@ std::string OcioInterface::LoadConfig(const std::string& path)
     return "";
 }
 
+/// Scripts are told the installed configuration only where the studio has none.
+static void LeaveScriptsTheStudios()
+{
+    if (const char* const studios = std::getenv("OCIO"); studios && *studios)
+        SetScriptVariable("OCIO", "");
+}
+
 void OcioInterface::LoadDefaultConfig(const std::string& path)
 {
     LoadConfig(path);
+    LeaveScriptsTheStudios();
     const Guard guard(lock);
     defaultPath = path;
     chosenPath.clear();
@@ -118,6 +127,7 @@ void OcioInterface::ClearConfig()
 {
     ResetSelection();
     LoadConfig(Read(defaultPath, true));
+    LeaveScriptsTheStudios();
     const Guard guard(lock);
     chosenPath.clear();
 }

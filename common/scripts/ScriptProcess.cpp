@@ -255,7 +255,11 @@ std::string StartScriptProcess(const std::vector<std::string>& arguments, std::s
 
 void SetScriptVariable(const std::string& name, const std::string& value)
 {
-    (*GetScripts().variables.Lock())[name] = value;
+    auto variables = GetScripts().variables.Lock();
+    if (value.empty())
+        variables->erase(name);
+    else
+        (*variables)[name] = value;
 }
 
 std::string GetScriptOutput()

@@ -17,7 +17,7 @@ std::string StartScriptProcess(const std::vector<std::string>& arguments, std::s
                                std::function<void(ScriptInput)> ended);
 
 /// For the environment of the scripts that are started from now on. That of this program stays as it is,
-/// since other threads read it. Any thread.
+/// since other threads read it. With an empty value, scripts get what stands there. Any thread.
 void SetScriptVariable(const std::string& name, const std::string& value);
 
 /// So many bytes of unread output are kept, and as many of errors. Of more than that the oldest are dropped.

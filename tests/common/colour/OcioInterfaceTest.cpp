@@ -66,18 +66,28 @@ TEST(OcioInterface, ChoosingAndClearing)
     EXPECT_EQ(ocio.GetView(true), "sRGB");
 }
 
-TEST(OcioInterface, ScriptsAreToldTheConfiguration)
+TEST(OcioInterface, ScriptsAreToldTheChosenConfigurationElseTheStudios)
 {
     const TestHome home;
     GuiQueue::Start([] {});
-    setenv("OCIO", "former", 1);
+    setenv("OCIO", "of the studio", 1);
+    const auto getTold = [] {
+        std::string told;
+        StartScriptProcess({"printenv", "OCIO"}, "", [&](ScriptInput) { told = GetScriptOutput(); });
+        EXPECT_TRUE(GuiQueue::RunUntil([&] { return !told.empty(); }, std::chrono::minutes(1)));
+        return told;
+    };
     OcioInterface ocio;
+    LoadStartConfig(ocio);
+    EXPECT_EQ(getTold(), "of the studio\n");
     ocio.LoadConfig(config);
-    EXPECT_STREQ(std::getenv("OCIO"), "former") << "other threads may be reading it";
-    std::string told;
-    StartScriptProcess({"printenv", "OCIO"}, "", [&](ScriptInput) { told = GetScriptOutput(); });
-    EXPECT_TRUE(GuiQueue::RunUntil([&] { return !told.empty(); }, std::chrono::minutes(1)));
-    EXPECT_EQ(told, config + '\n');
+    EXPECT_STREQ(std::getenv("OCIO"), "of the studio") << "other threads may be reading it";
+    EXPECT_EQ(getTold(), config + '\n');
+    ocio.ClearConfig();
+    EXPECT_EQ(getTold(), "of the studio\n");
+    setenv("OCIO", "", 1); // which counts as none, as for the library
+    ocio.ClearConfig();
+    EXPECT_EQ(getTold(), GetInstalledConfigPath() + '\n') << "the studio has none";
 }
 
 /// Else the colours would be wrong on whoever's screen is not the first in the list.
