@@ -16,11 +16,10 @@ struct Channels {
     float red, green, blue;
 };
 
-/// The view of one channel shows its values in all three, that in grey a mix of them.
+/// The view of one channel shows its values in all three. For grey the shader mixes the graded colours.
 Channels ApplyChannelView(const Channels& values, int activeChannels)
 {
     const auto [red, green, blue] = values;
-    const float grey = 0.299f * red + 0.587f * green + 0.114f * blue;
     switch (activeChannels) {
     case 1:
         return {red, red, red};
@@ -28,8 +27,6 @@ Channels ApplyChannelView(const Channels& values, int activeChannels)
         return {green, green, green};
     case 3:
         return {blue, blue, blue};
-    case 4:
-        return {grey, grey, grey};
     default:
         return values;
     }

@@ -108,7 +108,8 @@ TEST(CGHandler, The1DChainGoesFromGammaToBrightness)
                                     (contrasted + 0.05) * 0.6 * 0.9});
 }
 
-TEST(CGHandler, ChannelViewsShareOffsetsAndMultipliers)
+/// Grey is mixed of the graded colours, which the shader does.
+TEST(CGHandler, TheViewOfOneChannelHasItsOffsetAndMultiplierInAll)
 {
     const double grey = 700 / 1023.0;
     ColourSettings colours;
@@ -117,14 +118,13 @@ TEST(CGHandler, ChannelViewsShareOffsetsAndMultipliers)
     colours.offsetBlue = 0.3f;
     colours.multiplierRed = -0.5f;
     colours.multiplierBlue = 0.5f;
-    const double offset = 0.299 * 0.1 + 0.587 * 0.2 + 0.114 * 0.3;
-    const double mixed = (grey + offset) * Factor(0.299 * -0.5 + 0.114 * 0.5);
+    const Colour graded{(grey + 0.1) * 0.5, grey + 0.2, (grey + 0.3) * std::exp(0.5)};
     const std::pair<int, Colour> views[] = {
-        {0, {(grey + 0.1) * 0.5, grey + 0.2, (grey + 0.3) * std::exp(0.5)}},
+        {0, graded},
         {1, {(grey + 0.1) * 0.5, (grey + 0.1) * 0.5, (grey + 0.1) * 0.5}},
         {2, {grey + 0.2, grey + 0.2, grey + 0.2}},
         {3, {(grey + 0.3) * std::exp(0.5), (grey + 0.3) * std::exp(0.5), (grey + 0.3) * std::exp(0.5)}},
-        {4, {mixed, mixed, mixed}},
+        {4, graded},
     };
     for (const auto& [view, expected] : views) {
         SCOPED_TRACE(view);
