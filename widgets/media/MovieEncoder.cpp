@@ -120,9 +120,12 @@ bool MovieEncoder::Output::OpenFile(const std::string& path)
 
 bool MovieEncoder::Output::Convert(const Picture& picture)
 {
+    // The library works out colours for pairs of pixels. The last one of an odd row would be paired with the
+    // first one of the next row.
+    const int byPixel = picture.width % 2 == 0 ? 0 : SWS_FULL_CHR_H_INP;
     scaler = sws_getCachedContext(scaler, picture.width, picture.height, AV_PIX_FMT_RGBA, codec->width,
-                                  codec->height, codec->pix_fmt, SWS_BILINEAR | SWS_ACCURATE_RND, nullptr,
-                                  nullptr, nullptr);
+                                  codec->height, codec->pix_fmt, SWS_BILINEAR | SWS_ACCURATE_RND | byPixel,
+                                  nullptr, nullptr, nullptr);
     if (!scaler || av_frame_make_writable(frame.get()) < 0)
         return false;
     constexpr int one = 1 << 16;

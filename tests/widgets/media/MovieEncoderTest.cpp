@@ -9,14 +9,15 @@
 #include <csignal>
 #include <random>
 #include <sys/resource.h>
+#include <tuple>
 #include <vector>
 
-/// Orange above blue.
+/// Orange above blue, and in the right half blue above orange.
 static std::vector<unsigned char> MakePicture(int width, int height)
 {
     std::vector<unsigned char> pixels;
     for (int pixel = 0; pixel < width * height; ++pixel) {
-        if (pixel / width < height / 2)
+        if ((pixel / width < height / 2) == (pixel % width < width / 2))
             pixels.insert(pixels.end(), {230, 120, 20, 0});
         else
             pixels.insert(pixels.end(), {20, 60, 200, 0});
@@ -27,13 +28,16 @@ static std::vector<unsigned char> MakePicture(int width, int height)
 TEST(MovieEncoder, AnotherProgramFindsEveryFrameUprightAndInItsColours)
 {
     const TestHome home;
-    for (const auto& [width, codec] : {std::pair(64, "h264"), std::pair(63, "mpeg4")}) {
+    using Case = std::tuple<int, int, const char*>;
+    for (const auto& [width, paintedWidth, codec] :
+         {Case(64, 64, "h264"), Case(63, 63, "mpeg4"), Case(64, 129, "h264")}) {
         const std::string path = home / "shot %d: 1.mov";
+        const std::vector<unsigned char> painted = MakePicture(paintedWidth, 48);
         const std::vector<unsigned char> pixels = MakePicture(width, 48);
         MovieEncoder film;
         ASSERT_TRUE(film.StartExport(path, width, 48, 25));
         for (int frame = 0; frame < 30; ++frame)
-            ASSERT_TRUE(film.ExportFrame({pixels.data(), width * 4, width, 48}));
+            ASSERT_TRUE(film.ExportFrame({painted.data(), paintedWidth * 4, paintedWidth, 48}));
         ASSERT_TRUE(film.FinishExport());
 
         EXPECT_EQ(
@@ -45,7 +49,7 @@ TEST(MovieEncoder, AnotherProgramFindsEveryFrameUprightAndInItsColours)
             GetCommandOutput("ffmpeg -v error -i '" + path +
                              "' -frames 1 -sws_flags accurate_rnd -pix_fmt rgb24 -f rawvideo -");
         ASSERT_EQ(read.size(), size_t(width) * 48 * 3);
-        for (const int pixel : {5 * width + 5, 40 * width + 5})
+        for (const int pixel : {5 * width + 5, 40 * width + 5, 6 * width - 1, 41 * width - 1})
             for (int channel = 0; channel < 3; ++channel)
                 EXPECT_NEAR(static_cast<unsigned char>(read[pixel * 3 + channel]),
                             pixels[pixel * 4 + channel], 4);
