@@ -1,7 +1,6 @@
 #include "common/nim/NIMClient.h"
 
 #include "common/foundations/Encodings.h"
-#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/foundations/URL.h"
 #include "common/trackers/ReplyValues.h"
@@ -64,10 +63,10 @@ void NIMClient::Upload(TrackerRequests& requests, const std::string& query, cons
     const auto makeRequest = [=, this] {
         CurlHandle request = MakeRequest(settings.url + "/nimAPI.php?q=" + query);
         request.AddHeader("Expect:");
-        if (IsReadable(imagePath))
-            request.AddFormFile("file", imagePath, GetPictureType(imagePath));
-        else
+        if (imagePath.empty())
             request.SetBody("");
+        else // fails without a file, and the note can be sent again when it is back
+            request.AddFormFile("file", imagePath, GetPictureType(imagePath));
         return request;
     };
     Send(requests, uploadLane, makeRequest, std::move(handler));

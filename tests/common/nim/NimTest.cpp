@@ -149,13 +149,24 @@ TEST_F(Nim, FramesGoFromLastToFirstAndThenTheMovieNote)
 {
     ASSERT_EQ(Identify(), Identity::Known);
     home.Put("a b#1.jpg", "picture");
-    *notes = {{"ok", {{"a b&c", home / "a b#1.jpg", 12}, {"é", home / "gone.png", 40}}, 401, 301}};
+    *notes = {{"ok", {{"a b&c", home / "a b#1.jpg", 12}, {"é", "", 40}}, 401, 301}};
     EXPECT_TRUE(Export());
     EXPECT_THAT(GetStored("frame"), ElementsAre("40", "12", "0"));
     EXPECT_THAT(GetStored("note"), ElementsAre("é", "a b&c", "Movie Note\n\nok"));
-    EXPECT_THAT(GetStored("name"), ElementsAre("gone.png", "a b#1.jpg", ""));
+    EXPECT_THAT(GetStored("name"), ElementsAre("", "a b#1.jpg", ""));
     EXPECT_THAT(GetStored("file"), ElementsAre("null", R"(["a b#1.jpg","image\/jpeg",7])", "null"));
     EXPECT_THAT(GetStored("userID"), testing::Each("12"));
+}
+
+TEST_F(Nim, ANoteWhosePictureHasGoneStaysUntilItIsBack)
+{
+    ASSERT_EQ(Identify(), Identity::Known);
+    *notes = {{"", {{"one", "", 1}, {"", home / "drawn.png", 2}, {"three", "", 3}}, 401, 301}};
+    EXPECT_FALSE(Export());
+    EXPECT_THAT(GetStored("frame"), ElementsAre("3", "1"));
+    home.Put("drawn.png", "picture");
+    EXPECT_TRUE(Export());
+    EXPECT_THAT(GetStored("frame"), ElementsAre("3", "1", "2"));
 }
 
 TEST_F(Nim, WhatIsLeftOfAnExportGoesToNoOtherServer)
