@@ -120,7 +120,7 @@ bool ShotgunSessionMedia::MarkHostedUrlsAsExpired()
     };
     bool areThereAny = false;
     for (const MovieListEntry& item : GetShotgunItems())
-        if (!item.transferAccount->requiresTrackerLogin)
+        if (!item.transferAccount->requiresTrackerLogin && HasRenewableAddress(item))
             areThereAny =
                 controller.GetState()->playList.ChangeEntry(item.movieIndex, expire, EntryChange::Incidental);
     return areThereAny;
@@ -169,7 +169,9 @@ void ShotgunSessionMedia::RefreshVersionMedia(const MovieListEntry& item, Renewa
             if (!isStillThere || !media)
                 return;
             const MovieListEntry current = playList.GetEntry(movie);
-            if (!media->location.empty())
+            // An upload to another server may have ended meanwhile.
+            const bool isWanted = renewal == Renewal::Private || HasRenewableAddress(current);
+            if (!media->location.empty() && isWanted)
                 TakeFreshUrl(current, *media, renewal);
             else // there is none, as for films on a shared disk, and there will hardly be one in a minute
                 playList.ChangeEntry(

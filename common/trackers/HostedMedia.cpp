@@ -1,6 +1,7 @@
 #include "common/trackers/HostedMedia.h"
 
 #include "common/foundations/Text.h"
+#include "common/operations/Transfers.h"
 #include "common/operations/Watermarks.h"
 #include "common/preferences/Preferences.h"
 #include "common/session/SessionState.h"
@@ -57,7 +58,7 @@ bool IsHosted(const MovieListEntry& item)
 bool HasRenewableAddress(const MovieListEntry& item)
 {
     const URL& url = item.transferAccount->url;
-    return url.IsEmpty() || IsWebAddress(url);
+    return url.IsEmpty() || (IsWebAddress(url) && (IsOnTracker(item) || !item.uploaded));
 }
 
 bool HasEncryptedHostedMedia(SessionState& state,

@@ -26,7 +26,7 @@ std::shared_ptr<FileTransferAccount> MakeHostedAccount(const std::string& url,
 /// The item's film comes from a server, or will, once its tracker has told the address again.
 bool IsHosted(const MovieListEntry& item);
 
-/// The item's address is a link that a tracker signs and renews, or it has none yet.
+/// The item's address is a link that a tracker signs and renews, or no film lies there yet.
 bool HasRenewableAddress(const MovieListEntry& item);
 
 /// One of the items that `isOfTracker` chooses is still to be downloaded, and is to be stored encrypted.

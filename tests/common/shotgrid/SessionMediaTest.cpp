@@ -4,6 +4,7 @@
 #include "common/operations/Transfers.h"
 #include "common/session/AddMovieOptions.h"
 #include "common/shotgrid/ShotgunSessionMedia.h"
+#include "common/transfer/FileTransferAccount.h"
 #include "tests/common/shotgrid/ShotgunFixture.h"
 #include "tests/support/HeadlessSession.h"
 #include "tests/support/RecordingCommunication.h"
@@ -320,6 +321,35 @@ TEST_F(ShotgunAdding, AddressesAreRenewedAfterFiveMinutes)
     preferences->ShotgunConnectViaProxy = true;
     media.RetryShotgunDownloads();
     EXPECT_TRUE(session.streams.at(2)->account->useProxy);
+}
+
+TEST_F(ShotgunAdding, AFilmThatTheUserHasUploadedElsewhereKeepsItsAddress)
+{
+    Add(1);
+    const std::string address = "https://nas.example.org/films/better.mov";
+    for (const bool isThere : {false, true}) { // the upload may fail
+        session.controller->GetTransfers().MoveToAccount(Item().movieIndex, CreateAccountForURL(URL(address)),
+                                                         isThere);
+        Item().urlTime -= 301;
+        EXPECT_EQ(Refresh(), isThere ? 0 : 1);
+    }
+    EXPECT_FALSE(media.MarkHostedUrlsAsExpired());
+    EXPECT_EQ(Item().transferAccount->url.ToString(), address);
+}
+
+TEST_F(ShotgunAdding, AnUploadThatEndsDuringARenewalKeepsItsAddress)
+{
+    Add(1);
+    Item().urlTime -= 301;
+    server.Ask("fault hold read");
+    bool isOver = false;
+    media.RefreshSessionMedia([&](bool) { isOver = true; });
+    const std::string address = "https://nas.example.org/films/better.mov";
+    session.controller->GetTransfers().MoveToAccount(Item().movieIndex, CreateAccountForURL(URL(address)),
+                                                     true);
+    server.Ask("heal");
+    EXPECT_TRUE(Until([&] { return isOver; }));
+    EXPECT_EQ(Item().transferAccount->url.ToString(), address);
 }
 
 /// The site makes another film of each upload, which takes a while.
