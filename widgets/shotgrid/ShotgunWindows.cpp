@@ -310,6 +310,7 @@ void ShotgunWindows::UpdateHostedUrls()
         return;
     }
     if (!IsLoggedIn()) {
+        hasAskedForLogin = false;
         RefreshSession(true);
         return;
     }

@@ -383,6 +383,16 @@ TEST_F(ShotGrid, HostedAddressesAreUpdatedOnceAtATime)
     EXPECT_TRUE(update.IsEnabled());
 }
 
+TEST_F(ShotGrid, UpdatingHostedAddressesAsksForTheLoginEachTime)
+{
+    AddItem(1);
+    windows.ShowPreferences();
+    for (int time = 0; time < 2; ++time) {
+        Click(FindButton(Front("ShotGrid Preferences"), "Update Hosted Urls"));
+        WaitForWindow("ShotGrid Viewer").Close();
+    }
+}
+
 TEST_F(ShotGrid, AnExpiredDesktopTokenEndsAPublishWithOneMessageAndKeepsTheNotes)
 {
     home.Put(".shotgun/localhost/authentication.yml",
