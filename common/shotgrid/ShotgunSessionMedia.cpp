@@ -128,7 +128,8 @@ void ShotgunSessionMedia::AddPlaylistToSession(int projectId, int playlistId, co
                                 return onNotAdded();
                             ++lastList;
                             for (const JSONValue& version : *versions)
-                                FindVersionToAdd({ReadId(version), playlistId, lastList}, name);
+                                FindVersionToAdd({ReadId(version), playlistId, lastList},
+                                                 name.empty() ? ReadPlaylistName(version, playlistId) : name);
                             AddPendingVersionsToSession();
                             onChanged();
                         });

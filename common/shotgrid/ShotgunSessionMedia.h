@@ -34,7 +34,7 @@ public:
     /// `compareMovie`: the item that it is to be shown beside, if any; also when the session has it already.
     void AddVersionToSession(int versionId, MovieIndex compareMovie = MovieIndex_Invalid);
     void AddVersionsToSession(const std::vector<int>& versionIds);
-    /// `name`: of the group that its Versions join; empty: none.
+    /// `name`: of the group that its Versions join; empty: as the site calls the playlist.
     void AddPlaylistToSession(int projectId, int playlistId, const std::string& name);
     /// Adds the Versions that have joined the session's playlists on the site, but none that was removed
     /// here.

@@ -397,8 +397,8 @@ void ShotgunWindows::Open(const std::string& kind, const std::vector<std::string
         for (const std::string& id : ids)
             numbers.push_back(ParseInt(id));
         if (isPlaylist)
-            media.AddPlaylistToSession(numbers[0], numbers[1],
-                                       GetViewer().GetClient().FindPlaylistName(numbers[1]));
+            for (size_t index = 1; index < numbers.size(); ++index)
+                media.AddPlaylistToSession(numbers[0], numbers[index], "");
         else
             media.AddVersionsToSession(numbers);
         OnPlaylistChanged();

@@ -259,6 +259,14 @@ TEST_F(ShotGrid, LinksWaitForTheLoginUnlessTheBrowserIsClosed)
     EXPECT_FALSE(window.IsShown());
 }
 
+TEST_F(ShotGrid, PlaylistsFromALinkComeWithTheirGroups)
+{
+    LogIn().Close();
+    windows.Open("Playlist", {"1", "1", "3"});
+    for (const char* const name : {"Dailies", "Client review"})
+        WaitFor([&] { return state.playList.GetGroupMovieIndexes(name, true).size() == 3; });
+}
+
 TEST_F(ShotGrid, NotesAreAddressedAndPublishedAndFailedOnesStay)
 {
     AddItem(2);
