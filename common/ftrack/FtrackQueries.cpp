@@ -94,9 +94,9 @@ std::string ReviewSessions(const std::string& projectId, const FtrackListing& li
 {
     std::string query =
         "select id, name, end_date, start_date from ReviewSession where project_id is " + Id(projectId);
-    // A day counts as its midnight, and many reviews are held on the day on which they begin.
+    // A day counts as its midnight, and many reviews are held on the day on which they begin or end.
     if (!listing.all && IsPaged(listing))
-        query += " and (start_date < " + GetDay(1) + ") and (end_date > " + GetDay(0) + ")";
+        query += " and (start_date < " + GetDay(1) + ") and (end_date >= " + GetDay(0) + ")";
     return AddFilterAndPaging(query, listing, "name");
 }
 

@@ -249,9 +249,9 @@ FtrackReviewList ReadList(const Entity& entity)
 
 FtrackReviewList ReadReviewSession(const Entity& entity)
 {
-    const int64_t now = std::time(nullptr);
-    const bool isOpen =
-        ReadTime(entity, "start_date").value_or(0) <= now && now <= ReadTime(entity, "end_date").value_or(0);
+    const int64_t now = std::time(nullptr), today = now - now % (24 * 60 * 60);
+    const bool isOpen = ReadTime(entity, "start_date").value_or(0) <= now &&
+                        today <= ReadTime(entity, "end_date").value_or(0); // its last day included
     return {entity.Text("id"), entity.Text("name"), isOpen};
 }
 

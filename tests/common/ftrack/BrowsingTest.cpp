@@ -104,7 +104,7 @@ TEST_F(FtrackBrowsing, TheServerFiltersSortsAndPagesAsTheClientDoes)
         Settle();
         EXPECT_EQ(client.lists.size(), pageSize == -1 ? 3u : 2u);
         EXPECT_THAT(Names(FilterLists(client.lists, {})), ElementsAre("Dailies", "Everything"));
-        EXPECT_THAT(Names(FilterLists(client.reviewSessions, {})), ElementsAre("Client review"));
+        EXPECT_THAT(Names(FilterLists(client.reviewSessions, {})), ElementsAre("Client review", "Last day"));
     }
 }
 

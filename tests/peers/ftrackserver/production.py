@@ -144,8 +144,11 @@ def invent():
         for version in items:
             version["lists"].append(version_list)
     now, days = _get_time(), datetime.timedelta(days=1)
-    for name, start, items in (("Client review", now, versions[1:4]), ("Kick-off", now - 30 * days, versions[:1])):
-        review = data.add("ReviewSession", name, name=name, project_id=moth["id"], start_date=start, end_date=start + 9 * days)
+    today = now.replace(hour=0, minute=0, second=0, microsecond=0)
+    for name, start, end, items in (("Client review", now, now + 9 * days, versions[1:4]),
+                                    ("Kick-off", now - 30 * days, today - days / 2, versions[:1]),
+                                    ("Last day", now - 9 * days, today, [])):
+        review = data.add("ReviewSession", name, name=name, project_id=moth["id"], start_date=start, end_date=end)
         for version in items:
             data.add("ReviewSessionObject", review_session_id=review["id"], asset_version_id=version["id"])
 

@@ -6,7 +6,7 @@ import re
 
 from .production import Entity, ServerError
 
-_TOKEN = re.compile(r'\s*("(?:[^"\\]|\\.)*"|[(),<>]|[^\s(),<>"]+|")', re.S)
+_TOKEN = re.compile(r'\s*("(?:[^"\\]|\\.)*"|>=|[(),<>]|[^\s(),<>"]+|")', re.S)
 
 
 class Query:
@@ -68,7 +68,7 @@ class Query:
         path, relation, text = self._next(), self._next(), self._next()
         if text.startswith('"'):
             text = re.sub(r"\\(.)", r"\1", text[1:-1], flags=re.S)
-        if relation not in ("is", "like", "<", ">"):
+        if relation not in ("is", "like", "<", ">", ">="):
             raise ServerError(f"ParseError: {relation}")
         return lambda entity: any(_compare(value, relation, text) for value in self._values(entity, path))
 
@@ -86,7 +86,8 @@ def _compare(value, relation, text):
     if relation == "like":
         return re.fullmatch(".*".join(map(re.escape, text.split("%"))), value, re.I | re.S)
     read = {bool: lambda word: word == "true", int: int, datetime.datetime: datetime.datetime.fromisoformat}
-    return {"is": operator.eq, "<": operator.lt, ">": operator.gt}[relation](value, read.get(type(value), str)(text))
+    compare = {"is": operator.eq, "<": operator.lt, ">": operator.gt, ">=": operator.ge}[relation]
+    return compare(value, read.get(type(value), str)(text))
 
 
 def project(data, entity, fields, switches):
