@@ -41,7 +41,8 @@ struct FtrackVersion {
     int64_t dateTime = 0;
     /// What is played: the id of a component in the server's storage, or a path in the studio's.
     std::string mediaComponentId;
-    std::string mediaPath;            ///< in the studio's storage, when the same file lies there first
+    std::string mediaPath;            ///< in the studio's storage; goes first where it can be read
+    std::string originalId;           ///< if originals are wanted; it may be gone
     std::string localComponentId;     ///< a component whose file the event hub may know
     std::vector<std::string> noteIds; ///< without replies
     std::vector<FtrackNote> notes;    ///< newest first

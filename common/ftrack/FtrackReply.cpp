@@ -148,9 +148,29 @@ bool IsSearched(const Entity& component, const FtrackComponentChoice& choice)
     return !choice.searchedName.empty() && component.Text("name") == choice.searchedName;
 }
 
+/// The film for review names it.
+std::string ReadOriginalId(const Entity& version)
+{
+    std::string id;
+    for (const Entity& component : version.List("components"))
+        for (const Entity& entry : component.List("metadata"))
+            if (component.Text("name").ends_with("mp4") && entry.Text("key") == "source_component_id")
+                id = entry.Text("value");
+    return id;
+}
+
+/// Empty when it is not listed any more: it was deleted after the encoding.
+std::string FindOriginal(const Entity& version, const std::string& id)
+{
+    for (const Entity& component : version.List("components"))
+        if (!id.empty() && component.Text("id") == id)
+            return ReadResourceIdentifier(component);
+    return "";
+}
+
 std::string ReadMediaComponentId(const Entity& version, const FtrackComponentChoice& choice)
 {
-    std::string source, searched, movie, image;
+    std::string searched, movie, image;
     for (const Entity& component : version.List("components")) {
         const std::string name = component.Text("name");
         if (IsSearched(component, choice)) {
@@ -159,12 +179,9 @@ std::string ReadMediaComponentId(const Entity& version, const FtrackComponentCho
             image = ReadResourceIdentifier(component);
         } else if (name.ends_with("mp4")) {
             movie = ReadResourceIdentifier(component);
-            for (const Entity& entry : component.List("metadata"))
-                if (choice.original && entry.Text("key") == "source_component_id")
-                    source = entry.Text("value");
         }
     }
-    return !source.empty() ? source : !searched.empty() ? searched : !movie.empty() ? movie : image;
+    return !searched.empty() ? searched : !movie.empty() ? movie : image;
 }
 
 /// A component can lie in several places. What is on the server first is played from there by everybody: the
@@ -217,8 +234,11 @@ FtrackVersion ReadVersion(const Entity& entity, const FtrackComponentChoice& cho
     version.statusId = entity.Related("status").Text("id");
     version.statusName = entity.Related("status").Text("name");
     ReadDate(entity, version);
-    version.mediaComponentId = ReadMediaComponentId(entity, choice);
-    version.mediaPath = ReadMediaPath(entity, version.mediaComponentId);
+    version.originalId = choice.original ? ReadOriginalId(entity) : "";
+    const std::string original = FindOriginal(entity, version.originalId);
+    version.mediaComponentId =
+        FtrackNetwork::IsOnServer(original) ? original : ReadMediaComponentId(entity, choice);
+    version.mediaPath = ReadMediaPath(entity, original.empty() ? version.mediaComponentId : original);
     version.localComponentId = ReadLocalComponentId(entity, choice);
     for (const Entity& note : entity.List("notes"))
         if (note.Text("in_reply_to_id").empty())

@@ -125,6 +125,10 @@ void FtrackSessionMedia::CompleteItems(const std::string& versionId, const Ftrac
     }
     const bool hasArrived = version.id == versionId && version.IsComplete();
     for (const MovieIndex movie : FindItems(versionId)) {
+        if (const LockedEntry item = controller.GetState()->playList.GetLockedEntry(movie);
+            !version.originalId.empty() && item->trackerIds.ftrackResourceId == version.originalId &&
+            !item->fullPathFileName.empty())
+            continue; // who has the original keeps it when it leaves the server
         std::string former;
         Change(movie, [&](MovieListEntry& item) {
             former = item.trackerIds.ftrackResourceId;

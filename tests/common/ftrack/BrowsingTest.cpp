@@ -180,7 +180,7 @@ TEST(FtrackReplies, TheComponentIsChosenByTheSettings)
     const std::string image = component("still-image", R"({"resource_identifier":"image"})");
     const std::string movie =
         component("review-mp4", R"({"resource_identifier":"movie","location":{"id":"x"}})",
-                  R"(,"metadata":[{"key":"source_component_id","value":"source"}])");
+                  R"(,"metadata":[{"key":"source_component_id","value":"id of main"}])");
     const struct {
         std::string components;
         FtrackComponentChoice choice;
@@ -193,7 +193,9 @@ TEST(FtrackReplies, TheComponentIsChosenByTheSettings)
         {component("main", disk + "," + known), {"main"}, "hosted", ""},
         {component("main", known + "," + disk), {"main"}, "hosted", ""},
         {movie + "," + component("other", labelled), {"review-mp4"}, "movie", ""}, // its label comes later
-        {movie + "," + image, {"", true}, "source", ""},
+        {movie + "," + component("main", labelled), {"", true}, "hosted", ""},
+        {movie + "," + component("main", disk), {"", true}, "movie", ""}, // where the disk is not there
+        {movie + "," + image, {"", true}, "movie", ""},                   // the original was deleted
         {component("main", ""), {}, "", ""},
     };
     for (const auto& [components, choice, media, local] : cases) {
@@ -201,8 +203,8 @@ TEST(FtrackReplies, TheComponentIsChosenByTheSettings)
         const FtrackVersion version = ReadVersion(reply.GetEntities().at(0), choice);
         EXPECT_EQ(version.mediaComponentId, media) << components;
         EXPECT_EQ(version.localComponentId, local) << components;
-        const bool isFirstOnDisk =
-            components.find("[" + disk) != std::string::npos && choice.searchedName == "main";
+        const bool isFirstOnDisk = components.find("[" + disk) != std::string::npos &&
+                                   (choice.searchedName == "main" || choice.original);
         EXPECT_EQ(version.mediaPath, isFirstOnDisk ? "/disk" : "") << components;
     }
 }

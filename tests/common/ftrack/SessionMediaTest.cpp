@@ -318,6 +318,33 @@ TEST_F(FtrackAdding, AFilmThatWasReplacedOnTheServerIsFetchedOnce)
     EXPECT_EQ(renew(), 2u);
 }
 
+TEST_F(FtrackAdding, WhoHasTheOriginalKeepsItWhenItLeavesTheServer)
+{
+    preferences->ftrackDownloadOriginalFile = true;
+    const std::string original =
+        MemberText(Query("select id from FileComponent where name is main").at(0), "id");
+    const std::string place =
+        MemberText(Query("select id from ComponentLocation where component_id is " + original).at(0), "id");
+    const auto move = [&](const std::string& location, const std::string& path) {
+        std::string reply;
+        ASSERT_TRUE(FtrackNetwork::Update("ComponentLocation", place,
+                                          {{"location_id", location}, {"resource_identifier", path}})
+                        .Fetch(reply, 4096)
+                        .Ok());
+    };
+    const std::string studio = MemberText(Query("select id from Location where label is Studio").at(0), "id");
+    move(FtrackNetwork::serverLocationId, original);
+    media.AddVersionToSession(GetDailies().at(0));
+    Finish();
+    Item().fullPathFileName = home.Put("original.mov", "640 360 48");
+    session.streams.at(0)->SetStatus(0, DataStreamStatus::Finished);
+    Item().transferHandled = true;
+    Item().urlTime -= 301;
+    move(studio, "/archive/sh010.mov");
+    Refresh();
+    EXPECT_EQ(session.streams.size(), 1u) << "the film for review is no better";
+}
+
 TEST_F(FtrackAdding, WithANewKeyTheFilesOfTheStudioAreFoundAgain)
 {
     preferences->ftrackComponentSearchField = "main";
