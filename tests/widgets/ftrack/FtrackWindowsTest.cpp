@@ -29,6 +29,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <functional>
 
 namespace
 {
@@ -347,19 +348,18 @@ TEST_F(Ftrack, ARefusedKeyIsToldWhateverWasAskedFor)
 {
     wxWindow& window = Browse();
     WaitForRow("Moth");
-    const auto refuse = [&](const std::string& request) {
+    const auto refuse = [&](const std::string& request, const std::function<void()>& send) {
         server.Ask("fault status '" + request + "' value=401 times=1");
-        ftrack.RefreshSession(false);
+        send();
         WaitFor([&] { return GetShownTexts(window).find("did not accept") != std::string::npos; });
         Click(FindButton(window, "Connect"));
         WaitForRow("Moth");
     };
-    AddFromSessionFile("sh010");
-    refuse("/api");
+    refuse("/api", [&] { AddFromSessionFile("sh010"); }); // the session asks for what is added at once
     WaitFor([&] { return session.streams.size() == 1; });
     session.streams[0]->Cancel();
     StoredItem(state.playList, state.playList.GetFirstMovieIndex()).urlTime = 0;
-    refuse("component/get");
+    refuse("component/get", [&] { ftrack.RefreshSession(false); });
 
     browser->Close();
     AddFromSessionFile("sh020");
