@@ -741,6 +741,8 @@ TEST_F(DrawingTest, AStrokeThatBeganOnThePictureBeforeIsNotDrawnOnTheNextFilm)
     AddFilm(1, Demo("test_video_2.mov"));
     SessionOperations& operations = controller->GetOperations();
     const auto isDrawnOn = [this] { return controller->GetState()->GetDisplayStore()->HasEntriesAt(1, 0); };
+    GdkWindow* const picture = gtk_widget_get_window(Window().GetHandle());
+    WaitFor([&] { return gdk_window_get_height(picture) > 400; }); // before, presses go to what is behind
     for (const std::function<void()>& change : std::initializer_list<std::function<void()>>{
              [&] { operations.LinkMovies(0, 1); }, [&] { operations.SelectMovieAtFrame(1, 0); }}) {
         MoveTo(Window(), {900, 350});
