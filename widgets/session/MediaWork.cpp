@@ -1,5 +1,7 @@
 #include "widgets/session/MediaWork.h"
 
+#include "common/application/ApplicationInterface.h"
+#include "common/application/SessionLife.h"
 #include "common/foundations/Files.h"
 #include "common/foundations/GuiQueue.h"
 #include "common/foundations/IBusyBox.h"
@@ -202,7 +204,7 @@ void MediaWork::OnEnded()
 void MediaWork::Finish()
 {
     wxEventLoopBase* const loop = wxEventLoopBase::GetActive();
-    while (loop && worker.IsRunning())
+    while (loop && (worker.IsRunning() || (isRunning && !App().session.IsQuitting()))) // drops may wait
         loop->DispatchTimeout(20); // the button to stop it goes on working
     worker.Join();
 }

@@ -252,6 +252,21 @@ TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
     EXPECT_EQ(playList.GetEntry(0).fullPathFileName, film);
 }
 
+/// Another session may follow, and it may be somebody else's.
+TEST_F(SessionWindow, FilesThatWaitForTheirTurnJoinTheSessionInWhichTheyWereDropped)
+{
+    const TestFolder home;
+    controller->GetState()->phase = SessionPhase::Local;
+    for (int width = 1; width <= 30; ++width) {
+        const std::string path = home / ("board " + std::to_string(width) + ".png");
+        ASSERT_TRUE(wxImage(width, 1).SaveFile(wxString::FromUTF8(path)));
+        frame->GetMediaWork().OnDropFiles({path}, "");
+    }
+    frame->FinishAddingMovies();
+    EXPECT_FALSE(frame->IsWorking());
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 30);
+}
+
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
 {
     controller->GetState()->phase = SessionPhase::Local;
