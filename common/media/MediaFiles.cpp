@@ -45,14 +45,14 @@ std::string FindPathOnDisk(const std::string& path)
 
 bool IsSessionFile(const std::string& path)
 {
-    const std::string extension = StringToLower(GetFileExtension(path));
-    return extension == "qvj" || extension == "xml";
+    const std::string extension = GetFileExtension(path);
+    return StringToLower(extension) == "qvj" || extension == "xml"; // cameras put ".XML" beside their films
 }
 
 std::string SessionNameFromPath(const std::string& path)
 {
     const std::string name = GetFileNameFromPath(path);
-    return IsSessionFile(name) ? name.substr(0, name.size() - 4) : name;
+    return IsSessionFile(StringToLower(name)) ? name.substr(0, name.size() - 4) : name;
 }
 
 std::string NewNoteThumbnailPath()

@@ -763,6 +763,7 @@ TEST_F(Locating, WhoeverLosesEncryptedMediaLeavesTheOthersTheirComparison)
 TEST_F(Locating, KnowsNamesOfFiles)
 {
     EXPECT_EQ(SessionNameFromPath("/x/Reel 1.qvj"), "Reel 1");
+    EXPECT_EQ(SessionNameFromPath("/x/SCRIPT.XML"), "SCRIPT");
     EXPECT_EQ(GetLocalDownloadName("a.mov"), "a.mov");
     EXPECT_EQ(GetLocalDownloadName("test_video_1.mov").size(), std::string("test_video_1.mov").size() + 4);
     EXPECT_THAT(GetSequenceMembers("/tmp/all.refA1,B2.ref"), ElementsAre("A1", "B2"));

@@ -252,6 +252,17 @@ TEST_F(SessionWindow, OfflineADroppedFileTakesThePlaceOfAMissingOneOrIsAdded)
     EXPECT_EQ(playList.GetEntry(0).fullPathFileName, film);
 }
 
+TEST_F(SessionWindow, WhatCamerasPutBesideTheirFilmsKeepsNoneFromBeingAdded)
+{
+    const TestFolder home;
+    controller->GetState()->phase = SessionPhase::Local;
+    const AnswerDialog told("C0002M01.XML", "OK");
+    frame->GetMediaWork().OnDropFiles({Demo("test_video_1.mov"), home.Put("C0001M01.XML", "<clip/>"),
+                                       Demo("test_video_2.mov"), home.Put("C0002M01.XML", "<clip/>")});
+    EXPECT_TRUE(WaitFor([&] { return told.IsDone() && !frame->IsWorking(); }));
+    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 2);
+}
+
 /// Another session may follow, and it may be somebody else's.
 TEST_F(SessionWindow, FilesThatWaitForTheirTurnJoinTheSessionInWhichTheyWereDropped)
 {
