@@ -16,6 +16,7 @@
 #include "widgets/session/SessionFrame.h"
 #include "widgets/session/WidgetsSessionState.h"
 
+#include <gtk/gtk.h>
 #include <wx/filedlg.h>
 #include <wx/menu.h>
 
@@ -257,6 +258,17 @@ void ChooseMedia(SessionFrame& frame)
     Operations(frame).SelectMovie(choice.movie);
 }
 
+/// The toolkit gives nothing for a name that is not UTF-8, as archives from Windows have them.
+std::vector<std::string> GetChosenFiles(const wxFileDialog& dialog)
+{
+    std::vector<std::string> paths;
+    GSList* const files = gtk_file_chooser_get_filenames(GTK_FILE_CHOOSER(dialog.GetHandle()));
+    for (const GSList* file = files; file; file = file->next)
+        paths.emplace_back(static_cast<const char*>(file->data));
+    g_slist_free_full(files, g_free);
+    return paths;
+}
+
 } // namespace
 
 void AskAndAddMedia(SessionFrame& frame, wxWindow* parent)
@@ -265,11 +277,7 @@ void AskAndAddMedia(SessionFrame& frame, wxWindow* parent)
                         ToWx(GetMediaFilter()), wxFD_OPEN | wxFD_FILE_MUST_EXIST | wxFD_MULTIPLE);
     if (dialog.ShowModal() != wxID_OK)
         return;
-    wxArrayString chosen;
-    dialog.GetPaths(chosen);
-    std::vector<std::string> paths;
-    for (const wxString& path : chosen)
-        paths.push_back(FromWx(path));
+    const std::vector<std::string> paths = GetChosenFiles(dialog);
     if (paths.empty())
         return;
     RememberLastDirectory(GetParentDirectory(paths.front()));

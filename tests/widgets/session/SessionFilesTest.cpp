@@ -67,6 +67,17 @@ TEST_F(SessionFiles, AreOpenedWhenTheyAreDroppedWhateverTheCaseOfTheirEnding)
     EXPECT_EQ(State().subject, "REVIEW");
 }
 
+/// Archives from Windows give such names.
+TEST_F(SessionFiles, AFilmInAFolderWhoseNameIsNotUtf8CanBeChosen)
+{
+    const std::string folder = Path("M\xfcller");
+    ASSERT_TRUE(std::filesystem::create_directory(folder));
+    std::filesystem::copy(Demo("test_video_2.mov"), folder + "/a.mov");
+    const AnswerFileDialog choose(folder + "/a.mov");
+    frame->RunCommand(Command_AddMedia);
+    EXPECT_TRUE(WaitFor([&] { return State().playList.GetPlayListSize() == 2; }));
+}
+
 TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
 {
     const std::string one = Path("one.qvj"), two = Path("two.qvj");
