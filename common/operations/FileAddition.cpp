@@ -135,6 +135,9 @@ FileAddition::FileAddition(SessionController& controller, const std::vector<std:
 AddMoviesResult FileAddition::Run(const std::vector<std::string>& paths)
 {
     named.insert(paths.begin(), paths.end());
+    const auto isMissing = [](const MovieListEntry& item) { return item.fullPathFileName.empty(); };
+    for (const MovieListEntry& item : controller.GetState()->playList.CollectItems(isMissing))
+        wereMissing.insert(item.movieIndex);
     FolderWalk walk;
     walk.isStopped = [this] { return IsStopped(); };
     walk.enterFolder = [this](const std::string& folder) { return EnterFolder(folder); };
@@ -200,10 +203,22 @@ void FileAddition::AddMedia(const std::string& path)
     operations.AddMovieEntry(path, {}, groups, false, result, read ? &*read : nullptr);
     if (!asBatch && Stopwatch::NowMs() - lastRequest >= requestPause)
         RequestNumbers();
-    if (result.knownMovies.size() > known && result.alreadyPresentFiles.size() > present &&
-        FollowRender(controller, result.knownMovies.back(), path))
-        result.alreadyPresentFiles.pop_back(); // the rest of it is new
+    if (result.knownMovies.size() > known && result.alreadyPresentFiles.size() > present)
+        TakePresentMedia(path);
     LeaveOutLaterFrames(path);
+}
+
+/// Not all is a duplicate: the rest of a render is new, and with one missing file those beside it are found.
+void FileAddition::TakePresentMedia(const std::string& path)
+{
+    const MovieIndex movie = result.knownMovies.back();
+    const std::string file = result.alreadyPresentFiles.back();
+    const bool isLocated = wereMissing.contains(movie) &&
+                           controller.GetState()->playList.GetEntry(movie).fullPathFileName == file;
+    if (isLocated)
+        result.locatedFiles.push_back(file);
+    if (FollowRender(controller, movie, path) || isLocated)
+        result.alreadyPresentFiles.pop_back();
 }
 
 /// Media that the session does not know yet, read ahead. False when the adding is stopped meanwhile, or the

@@ -29,6 +29,7 @@ private:
     void PassFolder(const std::string& folder);
     void VisitFile(const std::string& path);
     void AddMedia(const std::string& path);
+    void TakePresentMedia(const std::string& path);
     bool ReadNewMedia(const std::string& path, std::optional<NewItem>& read) const;
     void LeaveOutLaterFrames(const std::string& path);
     int GetSequenceLength(const std::string& path) const;
@@ -40,6 +41,7 @@ private:
     const bool asBatch;
     std::set<std::string> named;       ///< what the user has selected
     std::set<std::string> laterFrames; ///< of image sequences that were added
+    std::set<MovieIndex> wereMissing;  ///< items without a file here when the adding began
     AddMoviesResult result;
     size_t requested = 0;      ///< so many of the new items
     double lastRequest = -1e9; ///< milliseconds

@@ -203,6 +203,31 @@ TEST_F(Adding, LocatesWhatTheOthersHaveAdded)
     EXPECT_EQ(Item(0).fullPathFileName, home / "folder/b");
 }
 
+/// With the first of them, those beside it are found while the adding goes on.
+TEST_F(Adding, FilesThatWereMissingAreNoDuplicates)
+{
+    AddItems(2);
+    std::vector<std::string> paths;
+    for (const MovieIndex movie : MovieIndexes{0, 1}) {
+        paths.push_back(home.Put("here/" + Item(movie).fileName, clip + Item(movie).fileName));
+        Item(movie).hash = ComputeFileFingerprint(paths.back());
+        Item(movie).remoteInfo.fullPathFileName = "/there/" + Item(movie).fileName;
+    }
+    paths.insert(paths.begin() + 1, home.Put("new.mov", clip));
+    static struct : IMediaProbe {
+        bool Probe(const std::string& path, MovieListEntry&) override
+        {
+            while (path.ends_with("new.mov") && items->GetEntry(1).fullPathFileName.empty())
+                std::this_thread::yield();
+            return true;
+        }
+    } waits;
+    session.probe.realProbe = &waits;
+    const AddMoviesResult result = AddFiles(paths);
+    EXPECT_THAT(result.alreadyPresentFiles, IsEmpty());
+    EXPECT_THAT(result.locatedFiles, ElementsAre(paths[0], paths[2]));
+}
+
 TEST_F(Adding, ChangesAnItemThatIsPresent)
 {
     AddItems(1);
