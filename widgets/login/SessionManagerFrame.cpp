@@ -210,8 +210,11 @@ void SessionManagerFrame::Join()
 {
     if (!join->IsEnabled())
         return;
+    Disable(); // the question waits for media that is being added: nothing else may begin meanwhile
+    const bool mayReplace = App().application->AskToReplaceSession();
+    Enable();
     // While the question is open the connection may be lost, which disables the button.
-    if (!App().application->AskToReplaceSession() || !join->IsEnabled())
+    if (!mayReplace || !join->IsEnabled())
         return Raise();
     busy = true;
     ClearTexts();

@@ -187,6 +187,8 @@ void MediaWork::Start(const char* progressText, Task task)
 
 void MediaWork::OnEnded()
 {
+    if (worker.IsRunning()) // about to return: what is served in Join may wait for this call
+        return ended.Request();
     worker.Join();
     isRunning = false;
     statusBar.ShowWork("");

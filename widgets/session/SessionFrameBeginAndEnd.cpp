@@ -157,13 +157,15 @@ bool SessionFrame::AskToSaveSession()
 bool SessionFrame::AskToReplaceSession()
 {
     GetSessionController()->GetOperations().AddOpenedItems(); // until then it may seem empty
-    if (!HasItemsOrNote(*GetSessionState()))
+    if (!HasItemsOrNote(*GetSessionState()) && !IsWorking())
         return true;
-    return QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
-                               "session will be lost if you continue.",
-                               "Warning", this, "OK", "Cancel")
-                   .answer == QuorvaneQuestionBox::First &&
-           AskToSaveSession();
+    if (QuorvaneQuestionBox("Warning you are about to join an online session. Data from your current "
+                            "session will be lost if you continue.",
+                            "Warning", this, "OK", "Cancel")
+            .answer != QuorvaneQuestionBox::First)
+        return false;
+    FinishAddingMovies(); // a saved file shall have them, too
+    return !App().session.IsQuitting() && AskToSaveSession();
 }
 
 bool SessionFrame::ConfirmLeaveSession()

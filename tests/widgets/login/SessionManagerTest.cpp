@@ -144,6 +144,9 @@ TEST_F(SessionManager, TellsThatAKeyIsUnknown)
     Click(Find<wxTextCtrl>(Window()));
     TypeText("nokey");
     program.answer = IApplication::FirstButton;
+    program.whileAsked = [&] { // that can take as long as media is being added
+        EXPECT_FALSE(FindButton(Window(), "Join").IsEnabled() || Create().IsEnabled());
+    };
     Click(FindButton(Window(), "Join"));
     WaitForText("Invalid Session Key.");
     EXPECT_EQ(program.GetItems(), "film ");

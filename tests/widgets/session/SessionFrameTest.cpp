@@ -273,9 +273,13 @@ TEST_F(SessionWindow, FilesThatWaitForTheirTurnJoinTheSessionInWhichTheyWereDrop
         ASSERT_TRUE(wxImage(width, 1).SaveFile(wxString::FromUTF8(path)));
         frame->GetMediaWork().OnDropFiles({path}, "");
     }
-    frame->FinishAddingMovies();
+    const AnswerDialog warning("Data from your current session will be lost", "OK");
+    const InDialog question([this](wxDialog& dialog) { // only then can all of it be saved
+        EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 30);
+        Click(FindButton(dialog, "Cancel"));
+    });
+    EXPECT_FALSE(frame->AskToReplaceSession());
     EXPECT_FALSE(frame->IsWorking());
-    EXPECT_EQ(controller->GetState()->playList.GetPlayListSize(), 30);
 }
 
 TEST_F(SessionWindow, AFolderBringsAllThatItHolds)
