@@ -420,6 +420,8 @@ void SessionFrame::ApplyLayout()
         sidePanel->Hide();
     if (IsFullScreen() != fullScreen)
         ShowFullScreen(fullScreen, wxFULLSCREEN_ALL);
+    if (!fullScreen) // the toolkit leaves it hidden when the window manager has ended the full screen
+        GetMenuBar()->Show();
     Layout();
     FocusPicture();
 }
