@@ -55,6 +55,15 @@ PreferenceTexts Parse(const std::string& content)
     return texts;
 }
 
+/// Nobody sees a blank behind "AutoSave=1" or a server's name. Quotation marks keep one that is meant.
+std::string LeaveOutLastBlanks(std::string_view content)
+{
+    std::string lines;
+    for (const std::string& line : SplitString(content, '\n'))
+        lines += line.substr(0, line.find_last_not_of(" \t\r") + 1) + "\n";
+    return lines;
+}
+
 /// As the program writes them. Else "24.0", or a password that it enciphers, would count as the user's own
 /// choice as soon as it is written again, and what is changed for everybody later would not reach this user.
 PreferenceTexts AsWritten(PreferenceTexts texts)
@@ -82,7 +91,7 @@ PreferenceTexts PreferencesStore::Read()
 {
     if (userFile.empty())
         userFile = JoinPath(GetUserConfigFolder(), "settings");
-    systemTexts = AsWritten(Parse(ReadWholeFile(systemFile).value_or("")));
+    systemTexts = AsWritten(Parse(LeaveOutLastBlanks(ReadWholeFile(systemFile).value_or(""))));
     const std::optional<std::string> content = ReadWholeFile(userFile);
     isUnreadable = !content && FileExists(userFile);
     PreferenceTexts texts = Parse(content.value_or(""));

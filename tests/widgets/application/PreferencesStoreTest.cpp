@@ -98,6 +98,18 @@ TEST_F(PreferencesStoreTest, TheSystemsFileHoldsWhereTheUserHasNothing)
     EXPECT_FALSE(texts.contains("UserScripts/script00/name")) << "the user has removed it";
 }
 
+TEST_F(PreferencesStoreTest, BlanksBehindTheAdministratorsValuesDoNotCount)
+{
+    home.Put("system/quorvane/settings", "ServiceLoginServer1=review.example.com \t\nAutoSave=1 \n"
+                                         "FramePlaybackRegEX=\" ([0-9]+) \" \n");
+    PreferencesStore store;
+    Preferences preferences;
+    preferences.Load(store);
+    EXPECT_EQ(std::string(preferences->ServiceLoginServer1), "review.example.com");
+    EXPECT_TRUE(preferences->AutoSave);
+    EXPECT_EQ(std::string(preferences->FramePlaybackRegEX), " ([0-9]+) ") << "these are meant";
+}
+
 TEST_F(PreferencesStoreTest, WhatIsChangedForEverybodyReachesWhoHasStartedBefore)
 {
     const auto start = [&](const std::string& common) {
