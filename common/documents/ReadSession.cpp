@@ -321,9 +321,33 @@ SessionFileContent::Stereo ReadStereo(const XmlElement& element)
 SessionFileContent::OrderedGroup ReadOrderedGroup(const XmlElement& element)
 {
     SessionFileContent::OrderedGroup group{element.GetTextAttribute("name"), {}};
-    for (const std::string& number : SplitStringOnAny(element.text, ";"))
-        group.fileMovieIndexes.push_back(ParseInt(number));
+    // Scripts may indent the list, and name an item twice. Paging would never get past the second one.
+    std::set<int> known;
+    for (const std::string& number : SplitStringOnAny(element.text, "; \t\r\n"))
+        if (const int movie = ParseInt(number); known.insert(movie).second)
+            group.fileMovieIndexes.push_back(movie);
     return group;
+}
+
+void LeaveOutPrefix(XmlElement& element, const std::string& prefix)
+{
+    if (element.name.starts_with(prefix))
+        element.name.erase(0, prefix.size());
+    for (XmlElement& child : element.children)
+        LeaveOutPrefix(child, prefix);
+}
+
+/// Python writes "<ns0:session xmlns:ns0=..." when a script saves what it has read.
+void LeaveOutPrefix(XmlElement& session)
+{
+    const size_t colon = session.name.find(':');
+    if (colon == std::string::npos)
+        return;
+    const std::string prefix = session.name.substr(0, colon + 1);
+    for (auto& [name, value] : session.attributes)
+        if (name == "xmlns:" + session.name.substr(0, colon))
+            name = "xmlns";
+    LeaveOutPrefix(session, prefix);
 }
 
 /// Older programs wrote control characters as references, over which a reader of XML refuses the whole.
@@ -406,6 +430,14 @@ void ReadSessionV3(const XmlElement& session, const SessionFileReader& reader, S
                                  (position ? std::clamp(ParseInt(*position), 0, count) : count),
                              ReadMedia(child, reader, common));
     }
+    // What scripts write may name the members of a group only there.
+    for (const SessionFileContent::OrderedGroup& group : content.orderedGroups) {
+        const std::set<int> members(group.fileMovieIndexes.begin(), group.fileMovieIndexes.end());
+        for (SessionFileContent::Item& item : content.items)
+            if (members.contains(item.options.savedMovieIndex) &&
+                std::ranges::count(item.groups, group.name) == 0)
+                item.groups.push_back(group.name);
+    }
     content.result = isNewer ? SessionFileContent::Newer : SessionFileContent::Read;
 }
 
@@ -416,6 +448,7 @@ SessionFileContent SessionFileReader::Read(std::string_view document) const
     try {
         // Older files hold the bytes of a code page, whatever they declare.
         session = XmlElement::Parse(LeaveOutControlCharacters(ToValidUtf8(document)));
+        LeaveOutPrefix(session);
         if (session.name != "session" ||
             (!session.FindAttribute("xmlns") && !ReadLeadingNumber(session.GetAttribute("version"))))
             throw XmlFault("Its root is <" + session.name + ">. ");

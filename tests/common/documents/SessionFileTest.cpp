@@ -497,6 +497,19 @@ TEST(SessionFile, OldFilesHaveTheirOwnUnits)
     EXPECT_EQ(EntryAs<TextDisplayEntry>(drawings[1].get())->GetText(), "Hé");
 }
 
+/// Python's ElementTree writes so what it has read.
+TEST(SessionFile, NamesWithAPrefixCount)
+{
+    const SessionFileContent content = Read(
+        "<ns0:session xmlns:ns0=\"http://www.quorvane.example/ns/session/3.0\" version=\"3\"><ns0:notes>dark"
+        "</ns0:notes><ns0:media><ns0:name>a.mov</ns0:name><ns0:locators><ns0:path>/a.mov</ns0:path></"
+        "ns0:locators></ns0:media></ns0:session>");
+    EXPECT_EQ(content.result, SessionFileContent::Read);
+    EXPECT_EQ(content.notes, "dark");
+    ASSERT_EQ(content.items.size(), 1u);
+    EXPECT_EQ(content.items[0].options.fileName, "a.mov");
+}
+
 TEST(SessionFile, WhatOlderProgramsWroteIsUnderstood)
 {
     EXPECT_EQ(ReadItem("<notes>one&#x0B;&#x0A;two</notes>").annotations->notes, "one\ntwo");

@@ -2042,6 +2042,28 @@ TEST_F(SessionFiles, ASecondOneAddsToAGroupBehindItsMembers)
     EXPECT_EQ(names, "a2 a0 a1 b0 b1 b2 ");
 }
 
+/// Scripts write such files.
+TEST_F(SessionFiles, AGroupHasTheMembersThatOnlyItsOrderNames)
+{
+    std::string document = written.substr(0, written.find('>', written.find("<session")) + 1) +
+                           "<orderedGroup name=\"Empty\">\n</orderedGroup>"
+                           "<orderedGroup name=\"Day\">\n 2;0;2\n</orderedGroup>";
+    for (const char* const number : {"0", "1", "2"}) {
+        const std::string name = std::string("a") + number + ".mov";
+        document += "<media movieIndex=\"" + std::string(number) + "\"><name>" + name +
+                    "</name><locators><path>" + home.Put(name, "10 10 10 " + name) +
+                    "</path></locators></media>";
+    }
+    Program program;
+    program.Operations().OpenSessionFile(home.Put("a.qvj", document + "</session>"));
+    program.Operations().FinishOpening();
+    std::string names;
+    for (const MovieIndex movie : program.State().playList.GetGroupMovieIndexes("Day", false))
+        names += program.State().playList.GetEntry(movie).fileName + " ";
+    EXPECT_EQ(names, "a2.mov a0.mov ");
+    EXPECT_TRUE(program.State().playList.GetGroupMovieIndexes("Empty", false).empty());
+}
+
 /// Nobody has the old file any more.
 TEST_F(SessionFiles, AFilmThatWasRenderedAgainIsKnownByWhatItIsNow)
 {
