@@ -3,11 +3,13 @@
 #include "widgets/media/FfmpegPointers.h"
 
 extern "C" {
+#include <libavutil/opt.h>
 #include <libswresample/swresample.h>
 }
 
 #include <algorithm>
 #include <utility>
+#include <vector>
 
 static constexpr int channels = 2;
 
@@ -70,6 +72,24 @@ void SoundDecoder::Decode(const AVPacket& packet, int passage, const std::functi
     }
 }
 
+/// Tracks of many channels may not tell which is which. The first eight are heard: the rest holds other
+/// mixes.
+static void MixFirstChannels(SwrContext* resampler, int count)
+{
+    AVChannelLayout unknown{};
+    unknown.order = AV_CHANNEL_ORDER_UNSPEC;
+    unknown.nb_channels = count;
+    av_opt_set_chlayout(resampler, "in_chlayout", &unknown, 0);
+    constexpr double full = 0.32, side = full * 0.7071; // all at once stay below the loudest
+    constexpr std::array<double, 8> left{full, 0, side, 0, side, 0, side, 0};
+    constexpr std::array<double, 8> right{0, full, side, 0, 0, side, 0, side};
+    std::vector<double> shares(static_cast<size_t>(count) * channels);
+    const size_t heard = std::min(left.size(), static_cast<size_t>(count));
+    std::copy_n(left.begin(), heard, shares.begin());
+    std::copy_n(right.begin(), heard, shares.begin() + count);
+    swr_set_matrix(resampler, shares.data(), count);
+}
+
 bool SoundDecoder::MakeResampler()
 {
     const AVFrame& frame = *codec->frame;
@@ -88,8 +108,11 @@ bool SoundDecoder::MakeResampler()
                         static_cast<AVSampleFormat>(frame.format), frame.sample_rate, 0, nullptr);
     av_channel_layout_uninit(&source);
     codec->resampler.reset(made);
-    if (!made || swr_init(made) < 0)
-        codec->resampler.reset();
+    if (made && swr_init(made) < 0) {
+        MixFirstChannels(made, frame.ch_layout.nb_channels);
+        if (swr_init(made) < 0)
+            codec->resampler.reset();
+    }
     return codec->resampler != nullptr;
 }
 

@@ -365,6 +365,31 @@ TEST(MovieSound, DoesNotHoldThePicturesWhenItsServiceIsSilent)
     EXPECT_NE(open((home / "card.raw").c_str(), O_RDONLY | O_NONBLOCK), -1);
 }
 
+/// Editing programs write all mixes of a reel into one track, without a word which channel is which.
+TEST(MovieSound, IsHeardOfATrackOfManyNamelessChannels)
+{
+    const TestHome home;
+    const std::string samples = home.Put("tone.raw", std::string(960000, '\x20'));
+    for (const char* const count : {"8", "9", "10", "12", "20"}) {
+        ASSERT_TRUE(MakeFilm(home / "a.mov", {.frames = 10,
+                                              .sound = "-f s16le -ar 48000 -ac " + std::string(count) +
+                                                       " -i " + samples + " -c:a pcm_s16le"}));
+        MovieFile film;
+        ASSERT_TRUE(film.Open(home / "a.mov", {}));
+        ASSERT_TRUE(film.GetSound());
+        SoundDecoder decoder(*film.GetSound(), 0, rate);
+        int loudest = 0;
+        film.SeekToStart();
+        for (const PacketPointer packet(av_packet_alloc()); film.ReadPacket(*packet);
+             av_packet_unref(packet.get()))
+            if (packet->stream_index == film.GetSound()->index)
+                decoder.Decode(*packet, 0, [&](const SoundChunk& chunk) {
+                    loudest = std::max<int>(loudest, std::ranges::max(chunk.samples));
+                });
+        EXPECT_GT(loudest, 1000) << count;
+    }
+}
+
 /// Most sounds are shorter than what the file stores as one, and not each of them has a place of its own
 /// there.
 TEST(SoundOfJoinedFilms, FollowsThePictures)
