@@ -213,6 +213,21 @@ TEST_F(ApplicationTest, CtrlCInTheTerminalSavesTheSession)
     EXPECT_NE(ReadOwnCopy(home / "copies").find("test_video_2.mov"), std::string::npos);
 }
 
+/// Some launchers do that. The log must not go into what is opened next, such as the display's connection.
+TEST_F(ApplicationTest, WithClosedStandardStreamsAFilmIsShownAndTheProgramGoesOn)
+{
+    const std::string film = PutFilm().front().substr(6);
+    home.Put("day.qvj",
+             "<session xmlns=\"http://www.quorvane.example/ns/session/3.0\" version=\"3\"><media><name>"
+             "test_video_2.mov</name><locators><path>" +
+                 film + "</path></locators></media></session>");
+    Program program({"-c", "exec " PROGRAM " " + home / "day.qvj" + " <&- >&- 2>&-"}, "/bin/sh");
+    ASSERT_TRUE(WaitForSound() && WaitForWindow(program, mainWindow));
+    std::this_thread::sleep_for(std::chrono::seconds(1)); // the first picture is logged
+    CloseWindows(mainWindow);
+    EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
 /// The thread that shows the film is the first to notice.
 TEST_F(ApplicationTest, ADisplayThatGoesAwayWhileAFilmPlaysLeavesACopyOfTheSession)
 {

@@ -16,7 +16,9 @@
 #include <wx/log.h>
 
 #include <csignal>
+#include <fcntl.h>
 #include <iostream>
+#include <unistd.h>
 
 extern "C" void gdk_set_allowed_backends(const char*);
 
@@ -29,10 +31,22 @@ class ToolkitLog : public wxLog
     void DoLogText(const wxString& message) override { LogLine("toolkit: " + FromWx(message)); }
 };
 
+/// Some launchers close the standard streams. What is opened next would take their places, and the log would
+/// go there: into the connection to the display, which then hangs.
+void OpenClosedStandardStreams()
+{
+    int file;
+    do
+        file = open("/dev/null", O_RDWR);
+    while (file >= 0 && file <= STDERR_FILENO);
+    close(file);
+}
+
 } // namespace
 
 int RunProgram(int argc, char** argv)
 {
+    OpenClosedStandardStreams();
     std::signal(SIGPIPE, SIG_IGN);
     SetUpPictureMemory();
     CommandLine commandLine;
