@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <sys/stat.h>
 
 namespace
 {
@@ -226,6 +227,17 @@ TEST_F(ApplicationTest, WithClosedStandardStreamsAFilmIsShownAndTheProgramGoesOn
     std::this_thread::sleep_for(std::chrono::seconds(1)); // the first picture is logged
     CloseWindows(mainWindow);
     EXPECT_EQ(program.WaitForEnd(), 0);
+}
+
+/// The driver writes there through memory, which ends the program when the disk has no room for it.
+TEST_F(ApplicationTest, TheIndexOfShadersHasItsRoomOnTheDiskFromTheStart)
+{
+    setenv("XDG_CACHE_HOME", (home / "cache").c_str(), 1);
+    Program program(PutFilm());
+    ASSERT_TRUE(WaitForSound() && WaitForWindow(program, startDialog));
+    struct stat index;
+    ASSERT_EQ(stat((home / "cache/mesa_shader_cache/index").c_str(), &index), 0);
+    EXPECT_GE(index.st_blocks * 512, index.st_size);
 }
 
 /// The thread that shows the film is the first to notice.

@@ -12,12 +12,17 @@
 #include "widgets/media/PictureMemory.h"
 
 #include <curl/curl.h>
+#include <glib.h>
 #include <wx/init.h>
 #include <wx/log.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <fcntl.h>
 #include <iostream>
+#include <string>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <unistd.h>
 
 extern "C" void gdk_set_allowed_backends(const char*);
@@ -42,6 +47,29 @@ void OpenClosedStandardStreams()
     close(file);
 }
 
+/// Mesa writes its index of compiled shaders through memory, into a file with holes. On a full disk the next
+/// new shader would end the program. So the holes are filled while there is plenty of room; else it goes
+/// without: the last room is for the user's work.
+void MakeRoomForShaders()
+{
+    constexpr off_t size = 1310728; // in all versions that have this file
+    const std::string folder = std::string(g_get_user_cache_dir()) + "/mesa_shader_cache";
+    const std::string path = folder + "/index";
+    g_mkdir_with_parents(folder.c_str(), 0700); // what lies there is run: nobody else may put it there
+    const int file = open(path.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    struct stat found;
+    struct statvfs disk;
+    bool isWhole = file >= 0 && fstat(file, &found) == 0 && found.st_blocks * 512 >= size;
+    if (!isWhole && fstatvfs(file, &disk) == 0 && disk.f_bavail * disk.f_frsize > 16 * size) {
+        isWhole = posix_fallocate(file, 0, size) == 0;
+        if (!isWhole)
+            unlink(path.c_str()); // a quota: gives back what was taken
+    }
+    if (!isWhole)
+        setenv("MESA_SHADER_CACHE_DISABLE", "true", 0);
+    close(file);
+}
+
 } // namespace
 
 int RunProgram(int argc, char** argv)
@@ -62,6 +90,7 @@ int RunProgram(int argc, char** argv)
     delete wxLog::SetActiveTarget(new ToolkitLog);
     wxLog::DisableTimestamp(); // the log has its own
     wxApp::SetInstance(new QuorvaneApp(std::move(commandLine)));
+    MakeRoomForShaders();
     gdk_set_allowed_backends("x11"); // the pictures are drawn through GLX
     int toolkitArgc = 1;             // the rest has been read, and is not the toolkit's
     const int result = wxEntry(toolkitArgc, argv);
