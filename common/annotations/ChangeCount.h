@@ -10,7 +10,7 @@ enum class EntryChange {
     Incidental ///< is in no file, or comes back by itself: what opening has found out, a running transfer
 };
 
-/// How often a part of the session has been changed since it is there. Who saves it compares two counts.
+/// How often a part of the session was changed. Whoever saves it compares two counts.
 struct ChangeCount {
     int64_t work = 0;
     int64_t all = 0; ///< work and looks

@@ -65,7 +65,7 @@ bool IsSinglePicture(const MovieListEntry& item)
     return !path.empty() && IsReadable(path) && !FindFiles(path, CountKnownFrames(item)).Has(1);
 }
 
-/// In more than the number.
+/// The names of two frames differ in more than their numbers.
 bool HaveOtherSequenceNames(const MovieListEntry& one, const MovieListEntry& other)
 {
     const std::optional<NumberedName> name = FindFrame(ComposeText(one.fileName)),
@@ -95,7 +95,7 @@ std::vector<std::string> CollectNames(const MovieListEntry& item)
     return names;
 }
 
-/// It was here, or is elsewhere.
+/// The item has no file here, but had one, or somebody else has it.
 bool IsFileMissing(const MovieListEntry& item)
 {
     return item.fullPathFileName.empty() &&

@@ -23,7 +23,7 @@ public:
 
     void Notice(); ///< those since anybody has looked at the files; looks on a worker
     /// The same at once, before the files are sent to the others. What is still being written stays as it is.
-    /// Who has only a former one gets the new one from where the others have it. Any thread.
+    /// Whoever has only a former one gets the new one from where the others have it. Any thread.
     void TakeNew(const std::vector<MovieIndex>& movies);
     /// Looks for those of what is open, the compared item included, on a worker.
     void TakeShown();

@@ -243,7 +243,7 @@ void SessionOperations::UpdatePresentItem(MovieIndex movie, const AddMovieOption
     }
 }
 
-/// As AddMovieEntry.
+/// Returns the same as AddMovieEntry, for media that has been read already.
 int SessionOperations::AddNewItem(NewItem newItem, const AddMovieOptions& options,
                                   const std::vector<std::string>& groups, bool registerNow,
                                   AddMoviesResult& result)

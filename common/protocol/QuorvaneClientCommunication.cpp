@@ -303,7 +303,7 @@ void QuorvaneClientCommunication::HandleServerEvent(const ServerEvent& event)
 }
 
 /// Those who are there already are announced before this client's own entry, so the session's room may still
-/// be another one. Who has gone off line meanwhile is alone.
+/// be another one. Whoever has gone off line meanwhile is alone.
 void QuorvaneClientCommunication::HandleParticipant(const ServerEvent& event)
 {
     IClientCommunicationCallback* program = callback;

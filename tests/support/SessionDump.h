@@ -1,4 +1,4 @@
-// Everything that the participants of a session share, as text. Who is in step has the same text.
+// Everything that the participants of a session share, as text. Whoever is in step has the same text.
 #pragma once
 
 #include "common/annotations/ArrowDisplayEntry.h"

@@ -69,8 +69,9 @@ struct Input {
         Input& input = *static_cast<Input*>(self);
         const size_t left = input.data.size() - std::min(input.place, input.data.size());
         const size_t wanted = size_t{size} * count;
-        // Who fills a buffer gets what is left. A field or row that is missing is the end: many readers don't
-        // look, and work on with what the memory happens to hold. Others ask for the last bytes for ever.
+        // Whoever fills a buffer gets what is left. A field or row that is missing is the end: many readers
+        // don't look, and work on with what the memory happens to hold. Others ask for the last bytes for
+        // ever.
         const size_t patience = 4 * input.data.size() + 1000;
         if (input.isStrict && ((wanted > left && size > 1) || ++input.reads > patience))
             _exit(1);

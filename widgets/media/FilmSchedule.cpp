@@ -78,7 +78,7 @@ void FilmSchedule::SetRange()
     std::erase_if(opening, [this](const QueuedFrame& frame) { return frame.index > playing.last; });
 }
 
-/// Playing begins now. Who begins it hears it from the first moment of the frame. Where others watch, all
+/// Playing begins now. Whoever begins it hears it from the first moment of the frame. Where others watch, all
 /// wait as long as most sound cards need: with each one's own, a headset without a cable would keep its owner
 /// behind.
 double FilmSchedule::GetStart() const

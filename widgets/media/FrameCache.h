@@ -20,9 +20,10 @@
 /// first one, as a loop shows them. When the memory is full, the frame that would be needed last makes room
 /// for one that is needed earlier. The one before the current frame stays, for a step back.
 ///
-/// The frames may be rendered again meanwhile. Who rests on one is shown it as it is on the disk. All that
-/// are held are compared with the disk when they begin to play, when a loop begins anew, when the same frame
-/// is gone to once more, and when that turns out to be another. Only those that have changed are read anew.
+/// The frames may be rendered again meanwhile. Whoever rests on one is shown it as it is on the disk. All
+/// that are held are compared with the disk when they begin to play, when a loop begins anew, when the same
+/// frame is gone to once more, and when that turns out to be another. Only those that have changed are read
+/// anew.
 ///
 /// Pictures that are decoded more slowly than they are played would all come too late. Then only every
 /// second, third... frame is decoded, far enough ahead to be there when it is due.

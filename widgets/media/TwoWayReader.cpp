@@ -50,7 +50,7 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
         if (found || (cancelled && cancelled()))
             return Give(std::move(found), false);
     } else if (playing || !isAtHand) {
-        // Who has gone back and moves on a little comes to frames that are just being decoded.
+        // Whoever has gone back and moves on a little comes to frames that are just being decoded.
         const bool mayCome = !playing && !isAtReader && frame > lastGiven;
         MovieFrame found = mayCome ? before.WaitFor(frame, cancelled) : MovieFrame();
         if (found || (mayCome && cancelled && cancelled()))
@@ -63,7 +63,7 @@ MovieFrame TwoWayReader::Seek(int frame, bool playing, const Cancelled& cancelle
     return isPassing ? Give(reader.Seek(frame, cancelled), true) : Jump(frame, cancelled);
 }
 
-/// Who looks at the frame may step back from it, to those that have been decoded on the way.
+/// Whoever looks at the frame may step back from it, to those that have been decoded on the way.
 MovieFrame TwoWayReader::Jump(int frame, const Cancelled& cancelled)
 {
     std::optional<int> first;
@@ -89,7 +89,7 @@ MovieFrame TwoWayReader::Jump(int frame, const Cancelled& cancelled)
 MovieFrame TwoWayReader::Read(int frame, bool playing, const Cancelled& cancelled)
 {
     if (frame != lastGiven + 1) {
-        // Who plays backwards and turns round has not seen the last frames given out.
+        // Whoever plays backwards and turns round has not seen the last frames given out.
         const bool isTurning = playing && frame > lastGiven && !isAtReader && CanPlayOn();
         MovieFrame found = isTurning ? before.Find(frame) : MovieFrame();
         return found ? Give(std::move(found), false) : Seek(frame, playing, cancelled);

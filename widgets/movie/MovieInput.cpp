@@ -210,7 +210,7 @@ static const char* DescribeBar(const SessionState& state)
                           : "Nothing was drawn: you may not draw in this session.";
 }
 
-/// Whoever wanted to write may begin to type now. Who may not draw can't choose the text tool before.
+/// Whoever wanted to write may begin to type now. Whoever may not draw can't choose the text tool before.
 void MovieInput::Refuse(const char* reason)
 {
     const SessionState& state = *controller->GetState();

@@ -45,7 +45,7 @@ private:
         int code = 0;      ///< 0: it was typed into a text that is shown
         int presses = 1;   ///< in a row
         /// Until the text goes on with a letter: its author may think for a moment, or has the hand still at
-        /// the mouse. Who presses a cursor key after the short one steps through the film.
+        /// the mouse. Whoever presses a cursor key after the short one steps through the film.
         uint32_t longestPause = 5000;
     };
     void DropRestOfText(wxKeyEvent& event, Key pressed);

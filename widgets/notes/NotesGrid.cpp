@@ -314,7 +314,7 @@ void NotesGrid::EndEdit()
 
 // -- Deleting
 
-/// Who may not draw may not delete drawings either.
+/// Whoever may not draw may not delete drawings either.
 bool NotesGrid::MayDelete(const NoteTarget& target) const
 {
     SessionState& state = *frame.GetSessionState();

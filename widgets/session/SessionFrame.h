@@ -43,7 +43,6 @@ struct MovieListEntry;
 class SessionFrame : public wxFrame,
                      public ISessionView,
                      public SessionControllerContainer,
-
                      private IMovieWindowOwner
 {
 public:

@@ -1293,7 +1293,8 @@ TEST_F(SessionFiles, AProxyOfScansComesBackInASessionThatHasTheScans)
     EXPECT_THAT(Sent(), testing::Contains("MOVIE_LOCATED;0"));
 }
 
-/// The others have had a longer one since. Who saves the session may open it for all of them the next day.
+/// The others have had a longer one since. Whoever saves the session may open it for all of them the next
+/// day.
 TEST_F(SessionFiles, AFormerRenderingIsStillKnownAsOne)
 {
     const std::string path = home.Put("copy/comp.mov", "640 480 100");

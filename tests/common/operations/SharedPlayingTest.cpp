@@ -395,7 +395,7 @@ TEST_F(SharedPlaying, WhoeverSwitchesTheLoopSaysWhereTheFilmIsAndTellsItsEnd)
     }
 }
 
-/// Who is a line's delay ahead or behind would jump. Where a film is by now, they all know.
+/// Whoever is a line's delay ahead or behind would jump. Where a film is by now, they all know.
 TEST_F(SharedPlaying, NobodyJumpsWhenTheLoopIsSwitchedFarFromItsEnd)
 {
     Open(100'000);

@@ -387,7 +387,7 @@ TEST_F(SlowFiles, ASearchIsNotEndedByTheOneBeforeIt)
     EXPECT_TRUE(WaitFor([&] { return isFound; }));
 }
 
-/// Who joins hears of all renderings at once, and may have a former one.
+/// Whoever joins hears of all renderings at once, and may have a former one.
 TEST_F(SlowFiles, TheFormerPicturesWillNotDoWhenAFilmIsRenderedAgainWhileItIsLookedFor)
 {
     std::promise<void> diskAnswers = AddItemOnSlowDisk();

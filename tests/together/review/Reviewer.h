@@ -11,8 +11,8 @@ class Reviewer
 public:
     Reviewer(Participant& participant, unsigned seed) : participant(participant), random(seed) {}
 
-    /// Works on these items only, so that two can work at the same time. Who leads also does what concerns
-    /// everybody.
+    /// Works on these items only, so that two can work at the same time. Whoever leads also does what
+    /// concerns everybody.
     void Work(int actions, const std::vector<int>& items, bool leads);
 
 private:

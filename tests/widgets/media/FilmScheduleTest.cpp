@@ -869,7 +869,7 @@ TEST_F(Schedule, AStandInBehindTheEndOfAShorterRangeIsNotWaitedFor)
     }
 }
 
-/// Looking for them takes long. Who is alone would look for them for ever if the time waited for each.
+/// Looking for them takes long. Whoever is alone would look for them for ever if the time waited for each.
 TEST_F(Schedule, DamagedFramesAreNotWaitedFor)
 {
     schedule.Play(-1, 10);

@@ -16,7 +16,6 @@
 #include "tests/widgets/media/TestFilm.h"
 #include "widgets/controls/MainLoopQueue.h"
 #include "widgets/media/MediaBase.h"
-#include "widgets/media/MediaFreeImageFrame.h"
 #include "widgets/movie/IMovieWindowOwner.h"
 #include "widgets/movie/RenderScene.h"
 

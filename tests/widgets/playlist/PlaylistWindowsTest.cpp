@@ -700,7 +700,7 @@ TEST_F(Playlist, WhatIsStillOnThisComputerIsNotDownloadedAgain)
     EXPECT_TRUE(Item(1).transferStream);
 }
 
-/// Who looks for media by its name finds the version that the download is to replace.
+/// Whoever looks for media by its name finds the version that the download is to replace.
 TEST_F(Playlist, AnOlderVersionOfTheSameNameDoesNotStandInForADownload)
 {
     std::filesystem::create_directories(home / "downloads");
