@@ -213,6 +213,9 @@ void SessionManagerFrame::Join()
     Disable(); // the question waits for media that is being added: nothing else may begin meanwhile
     const bool mayReplace = App().application->AskToReplaceSession();
     Enable();
+    if (!IsShown()) // meanwhile a link has led into a session
+        return;
+    sessionKey->SetFocus(); // a disabled window loses the keyboard
     // While the question is open the connection may be lost, which disables the button.
     if (!mayReplace || !join->IsEnabled())
         return Raise();

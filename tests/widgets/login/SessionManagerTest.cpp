@@ -4,6 +4,7 @@
 #include "tests/support/SessionServer.h"
 #include "tests/support/Windows.h"
 #include "widgets/boxes/QuorvaneMessageBox.h"
+#include "widgets/controls/Texts.h"
 #include "widgets/login/SessionManagerFrame.h"
 
 #include <gtest/gtest.h>
@@ -150,6 +151,8 @@ TEST_F(SessionManager, TellsThatAKeyIsUnknown)
     Click(FindButton(Window(), "Join"));
     WaitForText("Invalid Session Key.");
     EXPECT_EQ(program.GetItems(), "film ");
+    TypeText("other"); // without a click
+    EXPECT_EQ(FromWx(Find<wxTextCtrl>(Window()).GetValue()), "other");
 }
 
 TEST_F(SessionManager, KeepsTellingThatTheConnectionWasLostBesideAQuestion)
