@@ -37,8 +37,8 @@ CurlHandle::Result RemoteFolder::Rename(const std::string& from, const std::stri
                  : Send({"rename " + Name(from) + " " + Name(to)});
 }
 
-/// libcurl leaves an FTP server that refuses a command, unless the command begins with "*". Whoever comes
-/// back at once may find the own place taken.
+/// libcurl leaves an FTP server that refuses a command, unless the command begins with "*". Connecting
+/// again at once may fail, because the former connection still counts.
 CurlHandle::Result RemoteFolder::Send(const std::vector<std::string>& commands) const
 {
     curl_slist* list = nullptr;

@@ -159,7 +159,7 @@ UserPassword ServerAccess::GetLogin() const
 }
 
 /// Accounts keep an outdated password. Sent anew for each file and each folder, it would get the user locked
-/// out. Whoever was started without a password before the answer has none yet.
+/// out. An access that was started without a password before the answer has none yet.
 void ServerAccess::ReplaceRefusedLogin()
 {
     URL& url = account->url;
