@@ -1248,7 +1248,7 @@ TEST_F(Schedule, TheComparedFilmShowsWhatTheFirstOneShows)
             ASSERT_TRUE(WaitFor([&] {
                 DecodeAll();
                 schedule.ShowDue();
-                return schedule.GetPicture().frame == leading;
+                return schedule.GetPicture() && schedule.GetPicture().frame == leading;
             })) << leading
                 << " from " << begin << " in moment " << moment;
             ASSERT_FALSE(schedule.ShowDue()) << schedule.GetPicture().frame << " in place of " << leading;
