@@ -125,7 +125,12 @@ TEST_F(OverlayTest, ScrubbingPausesAndGoesOnAtTheOldSpeed)
     controller->GetOperations().Play(2);
     TakeLines();
     const wxPoint middle = At(Control::Timeline);
-    Drag(Picture(), {middle, middle + wxPoint(-40, -200), {0, middle.y - 200}});
+    MoveTo(Picture(), middle);
+    PressButton();
+    MoveTo(Picture(), middle + wxPoint(-40, -200));
+    WaitFor([&] { return frame->GetCurrentFrame() < 119; }); // the toolkit may lose a move right behind it
+    MoveTo(Picture(), {0, middle.y - 200});
+    ReleaseButton();
     EXPECT_THAT(TakeChanges(), ElementsAre(StartsWith("STATE;0.000000;119"), StartsWith("STATE;0.000000;10"),
                                            StartsWith("STATE;0.000000;0"), StartsWith("STATE;2.000000;0")));
 }
