@@ -128,7 +128,8 @@ TEST_F(OverlayTest, ScrubbingPausesAndGoesOnAtTheOldSpeed)
     MoveTo(Picture(), middle);
     PressButton();
     MoveTo(Picture(), middle + wxPoint(-40, -200));
-    WaitFor([&] { return frame->GetCurrentFrame() < 119; }); // the toolkit may lose a move right behind it
+    // The toolkit may lose a move that comes right behind another.
+    WaitFor([&] { return frame->GetPlaybackSpeed() == 0 && frame->GetCurrentFrame() < 119; });
     MoveTo(Picture(), {0, middle.y - 200});
     ReleaseButton();
     EXPECT_THAT(TakeChanges(), ElementsAre(StartsWith("STATE;0.000000;119"), StartsWith("STATE;0.000000;10"),
