@@ -11,11 +11,15 @@
 namespace
 {
 constexpr size_t levelLimit = 200;
-constexpr size_t elementLimit = 5'000'000;
+constexpr size_t alwaysAllowed = 5'000'000;
+/// Tiny elements take many times their size in memory. In session files each point of a drawing is an
+/// element, and longer than that: they open again, however much was drawn.
+constexpr size_t leastBytesPerElement = 20;
 
 /// Builds the tree from the parser's calls. Nothing here calls itself, so depth costs no stack.
 struct TreeBuilder {
     XML_Parser parser;
+    size_t elementLimit;
     XmlElement document; // its one child is the root
     std::vector<XmlElement*> open{&document};
     size_t elements = 0;
@@ -85,7 +89,8 @@ XmlElement XmlElement::Parse(std::string_view document)
 {
     const std::unique_ptr<XML_ParserStruct, decltype(&XML_ParserFree)> parser(XML_ParserCreate("UTF-8"),
                                                                               XML_ParserFree);
-    TreeBuilder builder{parser.get(), {}, {}, 0, nullptr};
+    const size_t elementLimit = std::max(alwaysAllowed, document.size() / leastBytesPerElement);
+    TreeBuilder builder{parser.get(), elementLimit, {}, {}, 0, nullptr};
     builder.open = {&builder.document};
     XML_SetUserData(parser.get(), &builder);
     XML_SetElementHandler(

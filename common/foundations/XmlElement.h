@@ -21,7 +21,7 @@ struct XmlElement {
     std::vector<XmlElement> children;
 
     /// The root of one whole document; throws an XmlFault. Declarations of types, nesting of more than 200
-    /// levels and more than five million elements are refused.
+    /// levels and millions of tiny elements are refused.
     static XmlElement Parse(std::string_view document);
 
     const std::string* FindAttribute(std::string_view attribute) const; ///< null when absent
