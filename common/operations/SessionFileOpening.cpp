@@ -317,7 +317,9 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
                                        return TakeMissingPart(*state.GetDisplayStore(), std::move(drawing));
                                    },
                                    NewNoteThumbnailPath};
-    SessionFileContent content = reader.Read(*document);
+    // The drawings of a long series take seconds.
+    SessionFileContent content =
+        WaitForDisk([&] { return reader.Read(*document); }, "Reading the session file...");
     if (content.result == SessionFileContent::NoSessionFile)
         return content.result;
 

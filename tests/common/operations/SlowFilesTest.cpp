@@ -541,7 +541,7 @@ TEST_F(SlowFiles, TheWindowDoesNotWaitForEachMissingFileOfASession)
     });
     operations.OpenSessionFile(file);
     EXPECT_TRUE(WaitFor([&] { return state.playList.GetPlayListSize() == 3; }));
-    EXPECT_EQ(waits, 2) << "for the session file, and for the item that is shown";
+    EXPECT_EQ(waits, 3) << "for the session file, for what it says, and for the item that is shown";
 }
 
 TEST_F(SlowFiles, TheWindowIsPaintedWhileTheNotesAreWritten)
