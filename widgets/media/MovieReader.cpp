@@ -232,8 +232,10 @@ void MovieReader::Rest()
     if (!decoder->codec)
         return;
     decoder->codec.reset();
-    // Each of the decoder's threads had a heap of its own, which would keep the memory of its frames.
-    malloc_trim(0);
+    // Each of the decoder's threads had a heap of its own, which would keep the memory of its frames. A
+    // single thread decodes on its caller's, and trimming takes longer the more the session holds.
+    if (decoder->threads != 1)
+        malloc_trim(0);
 }
 
 int MovieReader::GetWidth() const
