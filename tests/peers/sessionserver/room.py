@@ -39,8 +39,8 @@ class Room:
         self.show(nick, status)
         if self.subject:
             client.send(_message(self.subject_from, f"<subject>{escape(self.subject)}</subject>"))
-        client.send(_message(self.address, _body(self._replay())))
-        client.send(_message(self.address, _body("REPLAY_STOP_V13")))
+        for message in self._replay():
+            client.send(message)
 
     def show(self, nick, status):
         """Tells everybody that a participant is there, with the elements that he sent along."""
@@ -91,14 +91,20 @@ class Room:
             yield from answers
 
     def _replay(self):
-        lines = ["REPLAY_START_V13"]
-        for sender, text in self.history:
-            head = f'"{sender}";'
-            lines.append(head + text.replace("\n", "\n" + head))
+        """What was said, in one message with its senders. Clients take none above 256 MB: a long history goes out
+        as it came."""
         frames = self.movies.last_frames()
-        if frames:
-            lines.append(f'"{self.address}";{frames}')
-        return "\n".join(lines)
+        history = self.history + ([(self.address, frames)] if frames else [])
+        lines = ["REPLAY_START_V13"]
+        if sum(len(text) for _, text in history) < 1 << 20:
+            for sender, text in history:
+                head = f'"{sender}";'
+                lines.append(head + text.replace("\n", "\n" + head))
+            history = []
+        yield _message(self.address, _body("\n".join(lines)))
+        for sender, text in history:
+            yield _message(sender, _body(text))
+        yield _message(self.address, _body("REPLAY_STOP_V13"))
 
     def _tell(self, data):
         for client in self.occupants.values():
