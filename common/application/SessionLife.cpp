@@ -419,15 +419,8 @@ void SessionLife::RemoveContent()
     state.playList.Clear();
     state.ClearUndo();
     state.GetDisplayStore()->SetSessionMarker(FrameMarker());
-    state.subject.clear();
     state.userData.clear();
-    state.chatText.clear();
-    state.exportFolder.clear();
-    // The next session shall not be saved over this one. It may be the same: who returns to it has no notes
-    // yet.
-    state.sessionFilePath.clear();
-    state.knownSessionFiles.clear();
-    state.autoSavedCopies = std::make_shared<Guarded<std::set<std::string>>>();
+    state.ForgetOrigin();
     App().unsavedWork.Set({});
 
     const ViewState defaults;

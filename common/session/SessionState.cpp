@@ -20,6 +20,18 @@ SessionState::~SessionState() = default;
 
 // -- This client in it
 
+void SessionState::ForgetOrigin()
+{
+    subject.clear();
+    chatText.clear();
+    exportFolder.clear();
+    // The next session shall not be saved over this one. It may be the same: who returns to it has no notes
+    // yet.
+    sessionFilePath.clear();
+    knownSessionFiles.clear();
+    autoSavedCopies = std::make_shared<Guarded<std::set<std::string>>>();
+}
+
 bool SessionState::IsOffline() const
 {
     const SessionPhase now = phase;

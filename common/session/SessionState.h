@@ -81,6 +81,7 @@ public:
     std::shared_ptr<Guarded<std::set<std::string>>> autoSavedCopies =
         std::make_shared<Guarded<std::set<std::string>>>();
     std::string exportFolder; ///< once it was made
+    void ForgetOrigin(); ///< what follows may be another client's, and has no name, chat, file or folder yet
 
     /// The room is joined, but the service has not yet told the key that guests are to type. Until then the
     /// window shows no key, and the scripts for going on line wait.

@@ -344,8 +344,16 @@ void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
     if (!ConfirmRemoving(frame, movies, sequences) || !SaveDrawings(frame, movies))
         return;
     // While the user was asked, another session may have come, or the right may have gone.
-    if (state->roomAddress == room && MayChangePlaylist(*state))
-        frame.GetSessionController()->GetOperations().RemoveMovies(movies);
+    if (state->roomAddress != room || !MayChangePlaylist(*state))
+        return;
+    SessionOperations& operations = frame.GetSessionController()->GetOperations();
+    operations.RemoveMovies(movies);
+    // Off line the next film may be another client's, unless it was on its way before.
+    const bool isMoreToCome = isRunning || operations.IsOpeningSessionFile();
+    if (state->IsOffline() && !isMoreToCome && !HasItemsOrNote(*state)) {
+        state->ForgetOrigin();
+        frame.OnSessionChange(SessionChange::Chat);
+    }
 }
 
 bool MediaWork::OfferDownload(MovieIndex movie)

@@ -706,6 +706,19 @@ TEST_F(SessionWindow, NobodyIsAskedToSaveDrawingsThatWereUndone)
     EXPECT_FALSE(state.playList.IsMovieIndexValid(0));
 }
 
+TEST_F(SessionWindow, WhatFollowsAnEmptiedSessionIsNotSavedOverIt)
+{
+    AddFilm(0, Demo("test_video_1.mov"));
+    AddFilm(1, Demo("test_video_2.mov"));
+    SessionState& state = *controller->GetState();
+    state.phase = SessionPhase::Local;
+    state.sessionFilePath = "monday.qvj";
+    frame->GetMediaWork().RemoveMovies({0});
+    EXPECT_EQ(state.sessionFilePath, "monday.qvj");
+    frame->GetMediaWork().RemoveMovies({1});
+    EXPECT_EQ(state.sessionFilePath, "");
+}
+
 TEST_F(SessionWindow, ASequenceGoesWithItsMemberWhenTheUserKnows)
 {
     AddFilm(0, Demo("test_video_1.mov"));
