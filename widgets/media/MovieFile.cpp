@@ -203,20 +203,16 @@ void MovieFile::CarryPalette(AVPacket& packet)
         std::ranges::copy(palette, copy);
 }
 
+/// One such track suffices: two versions of a film may differ in it alone.
 bool MovieFile::HasEvenSound() const
 {
-    constexpr std::array even = {AV_CODEC_ID_AC3, AV_CODEC_ID_EAC3, AV_CODEC_ID_DTS, AV_CODEC_ID_MP2};
-    const std::span streams(format->streams, format->nb_streams);
-    const auto isSound = [](const AVStream* stream) {
-        return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO;
-    };
-    const auto isEven = [&](const AVStream* stream) {
+    constexpr std::array even = {AV_CODEC_ID_AC3, AV_CODEC_ID_EAC3, AV_CODEC_ID_DTS, AV_CODEC_ID_MP2,
+                                 AV_CODEC_ID_MP3};
+    return std::ranges::any_of(std::span(format->streams, format->nb_streams), [&](const AVStream* stream) {
         const AVCodecID codec = stream->codecpar->codec_id;
-        return av_get_bits_per_sample(codec) > 0 || std::ranges::count(even, codec) > 0;
-    };
-    return std::ranges::any_of(streams, isSound) && std::ranges::all_of(streams, [&](const AVStream* stream) {
-               return !isSound(stream) || isEven(stream);
-           });
+        return stream->codecpar->codec_type == AVMEDIA_TYPE_AUDIO &&
+               (av_get_bits_per_sample(codec) > 0 || std::ranges::count(even, codec) > 0);
+    });
 }
 
 std::string MovieFile::GetStartTimecode() const
