@@ -82,7 +82,7 @@ private:
     bool IsMxf() const;
     void TakeSizeOfProRes();
     std::vector<int64_t> FindFrameStamps();
-    bool FindsEnd(int64_t lastStamp);
+    bool EndsWith(int64_t lastStamp); ///< reads on to the end: no picture comes later than that one
     std::vector<int64_t> CollectStamps(size_t limit = SIZE_MAX);
     std::vector<int64_t> CollectAllStamps();
     std::vector<int64_t> ReadStampsFromHead() const;

@@ -131,7 +131,9 @@ void MovieFile::RememberFrameStamps(const FrameStamps& stamps) const
 std::vector<int64_t> MovieFile::ReadFrameStamps()
 {
     std::vector<int64_t> stamps = FindFrameStamps();
-    if (IsMxf() && !order && !stamps.empty() && !FindsEnd(stamps.back()))
+    // An MXF film that is still being recorded or copied has no index. FFmpeg then estimates the place of a
+    // frame, and names the one that it comes to as if it were exact: the film seems to end elsewhere.
+    if (IsMxf() && !order && !stamps.empty() && !(SeekTo(stamps.back()) && EndsWith(stamps.back())))
         stamps = PictureOrder::IsMpegVideo(*picture) ? FindPictureOrder() : JoinParts();
     if (std::string_view(format->iformat->name).starts_with("mov") &&
         PictureOrder::EndsWithRounding(*picture, GetFrameRate(), stamps))
@@ -142,14 +144,11 @@ std::vector<int64_t> MovieFile::ReadFrameStamps()
     return stamps;
 }
 
-/// An MXF film that is still being recorded or copied has no index. FFmpeg then estimates the place of a
-/// frame, and names the one that it comes to as if it were exact: the film seems to end elsewhere.
-bool MovieFile::FindsEnd(int64_t lastStamp)
+bool MovieFile::EndsWith(int64_t lastStamp)
 {
     int64_t latest = AV_NOPTS_VALUE;
     const PacketPointer packet(av_packet_alloc());
-    for (bool isThere = SeekTo(lastStamp); isThere && latest <= lastStamp && ReadPacket(*packet);
-         av_packet_unref(packet.get()))
+    for (; latest <= lastStamp && ReadPacket(*packet); av_packet_unref(packet.get()))
         latest = std::max(latest, GetStamp(*packet, picture->index));
     return latest == lastStamp;
 }
@@ -217,7 +216,13 @@ std::vector<int64_t> MovieFile::FindFrameStamps()
     std::vector<int64_t> stamps(count);
     for (size_t index = 0; index < count; ++index)
         stamps[index] = sample[0] + static_cast<int64_t>(index) * step;
-    return stamps;
+    if (picture->codecpar->video_delay == 0 || IsCutOff(stamps.back())) // the rest may still be copied
+        return stamps;
+    // A film that was cut without being encoded again may lack some pictures before its last ones. Only these
+    // are read: the key frame before them may be the first of the film.
+    const int64_t nearEnd = contents[count - std::min(count, longestDelay + 1)];
+    const bool isThere = av_seek_frame(format, picture->index, nearEnd, AVSEEK_FLAG_ANY) >= 0;
+    return isThere && EndsWith(stamps.back()) ? stamps : CollectAllStamps();
 }
 
 std::vector<int64_t> MovieFile::CollectStamps(size_t limit)

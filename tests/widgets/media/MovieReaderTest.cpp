@@ -242,6 +242,29 @@ TEST(MovieReader, ACutFilmEndsWithItsLastWholeFrame)
     }
 }
 
+/// It lacks some pictures before its last ones.
+TEST(MovieReader, AFilmThatWasTrimmedWithoutEncodingItAgainHasItsLastPicture)
+{
+    const TestHome home;
+    ASSERT_TRUE(MakeFilm(home / "a.mp4", {.encoding = "-c:v libx264 -g 48 -bf 3 -x264-params b-adapt=0"}));
+    for (const std::string length : {"2.00", "2.04", "2.08", "2.12"}) {
+        const auto readLast = [&](const std::string& name) {
+            const std::string path = home / name;
+            EXPECT_EQ(std::system(("ffmpeg -nostdin -v error -y -i " + home / "a.mp4" + " -t " + length +
+                                   " -c copy " + path)
+                                      .c_str()),
+                      0);
+            MovieReader film(2);
+            EXPECT_TRUE(film.Open(path, {}));
+            const int last = film.GetFrameCount() - 1;
+            const MovieFrame& frame = film.Seek(last);
+            EXPECT_EQ(frame.index, last) << name << " of " << length;
+            return ReadNumber(frame);
+        };
+        EXPECT_EQ(readLast("cut.mp4"), readLast("cut.mkv")) << length;
+    }
+}
+
 /// Its time of decoding lies before theirs, and in an open group they are even decoded after it.
 TEST(MovieReader, TheLastFramesBeforeAKeyFrameComeWithoutAJumpToTheOneBefore)
 {
