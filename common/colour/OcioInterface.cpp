@@ -39,7 +39,9 @@ static std::string KeepIfListed(const std::string& name, const Names& names)
 static OCIO::ConstConfigRcPtr ReadConfig(const std::string& path, std::string& refusal)
 try {
     OCIO::ClearAllCaches();
-    const OCIO::ConfigRcPtr config = OCIO::Config::CreateFromFile(path.c_str())->createEditableCopy();
+    const OCIO::ConstConfigRcPtr read = OCIO::Config::CreateFromFile(path.c_str());
+    const OCIO::ConfigRcPtr config = read->createEditableCopy();
+    config->setDefaultViewTransformName(read->getDefaultViewTransformName()); // OpenColorIO 2.1 forgets it
     config->setProcessorCacheFlags(OCIO::PROCESSOR_CACHE_OFF);
     return config;
 } catch (const std::exception& error) {

@@ -175,6 +175,26 @@ TEST(OcioInterface, ColourSpacesAreKnownByTheirOldNames)
     }
 }
 
+/// Its way leads through the view transform that the configuration names as the default, not through the
+/// first.
+TEST(OcioInterface, AFilmInTheColoursOfTheScreenStaysAsItIs)
+{
+    const TestHome home;
+    std::ofstream(home / "a.ocio")
+        << "ocio_profile_version: 2\nroles: {default: plain}\ndefault_view_transform: video\n"
+           "view_transforms: [!<ViewTransform> {name: film, from_scene_reference: !<ExponentTransform> "
+           "{value: 2}}, "
+           "!<ViewTransform> {name: video, from_scene_reference: !<MatrixTransform> {offset: [0.5, 0, 0, "
+           "0]}}]\n"
+           "displays: {Monitor: [!<View> {name: Video, view_transform: video, display_colorspace: screen}]}\n"
+           "display_colorspaces: [!<ColorSpace> {name: screen}]\n"
+           "colorspaces: [!<ColorSpace> {name: plain}]\n";
+    OcioInterface ocio;
+    ASSERT_EQ(ocio.LoadConfig(home / "a.ocio"), "");
+    EXPECT_TRUE(ocio.GetDisplayLut("plain", ""));
+    EXPECT_FALSE(ocio.GetDisplayLut("screen", ""));
+}
+
 /// As after a night in which somebody has renamed it.
 TEST(OcioInterface, AChoiceThatTheConfigurationLacksIsTold)
 {
