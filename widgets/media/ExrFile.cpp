@@ -91,7 +91,7 @@ template <class Sample> void ConvertRow(const Sample* source, int count, Format 
         const int channels = format == Format::RgbaFloat ? 4 : 3;
         auto* floats = reinterpret_cast<float*>(target);
         for (int x = 0; x < count; ++x, source += 4)
-            floats = std::copy_n(source, channels, floats);
+            floats = std::transform(source, source + channels, floats, ToFinite);
     }
 }
 

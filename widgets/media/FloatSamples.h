@@ -18,3 +18,10 @@ inline uint16_t ToHalf(float value)
 {
     return std::isnan(value) ? 0 : Imath::half(std::clamp(value, -65504.0f, 65504.0f)).bits();
 }
+
+/// The shaders make black of what is infinite, such as the sun in half floats, and configurations spread what
+/// is not a number to the other colours. That becomes 0.
+inline float ToFinite(float value)
+{
+    return std::isnan(value) ? 0 : std::clamp(value, -1e9f, 1e9f);
+}
