@@ -92,6 +92,11 @@ bool MovieEncoder::Output::OpenCodec(int width, int height, AVRational rate)
     if (isEven) {
         av_opt_set(codec->priv_data, "preset", "slow", 0);
         av_opt_set(codec->priv_data, "crf", "20", 0);
+        constexpr int64_t largest = 4096 * 2304;
+        if (int64_t{width} * height > largest) { // it would hold back 80 frames: 12 GB of 8K
+            av_opt_set(codec->priv_data, "rc-lookahead", "6", 0);
+            codec->thread_type = FF_THREAD_SLICE;
+        }
     } else { // a fixed quality: the library's own 200 kbit/s would leave nothing of a thin line
         codec->flags |= AV_CODEC_FLAG_QSCALE;
         codec->global_quality = 2 * FF_QP2LAMBDA;
