@@ -135,8 +135,11 @@ std::string FoldCase(std::string_view text)
     if (isAscii || !locale)
         return StringToUpper(text);
     std::u32string characters = ToCharacters(ComposeText(text));
-    for (char32_t& character : characters)
+    for (char32_t& character : characters) {
         character = static_cast<char32_t>(towupper_l(static_cast<wint_t>(character), locale));
+        if (character == U'\u0130') // "i" is to find the Turkish "İ", as "ı" finds "I"
+            character = U'I';
+    }
     return FromCharacters(characters);
 }
 

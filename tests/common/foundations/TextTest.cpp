@@ -15,6 +15,7 @@ TEST(Text, CaseOfAsciiAndOfAllScripts)
     EXPECT_EQ(StringToLower("ÀBC.Mov"), "Àbc.mov");
     EXPECT_EQ(StringToUpper("àbc"), "àBC");
     EXPECT_EQ(FoldCase("straße é ж ω"), FoldCase("STRAßE É Ж Ω"));
+    EXPECT_EQ(FoldCase("istanbul ışık"), FoldCase("İSTANBUL IŞIK"));
     // As Macs write them in names of files: "u" with two dots, "か" with its mark, a syllable as its letters.
     EXPECT_EQ(FoldCase("u\u0308ber \u304b\u3099 \u1112\u1161\u11ab"), FoldCase("Über が 한"));
     EXPECT_EQ(FoldCase("\xfc"), FoldCase("\xfc")) << "no UTF-8";
