@@ -3,8 +3,6 @@
 #include <gtk/gtk.h>
 #include <wx/event.h>
 
-#include <algorithm>
-#include <span>
 #include <string_view>
 #include <utility>
 
@@ -45,6 +43,11 @@ int GetLatinKey(const wxKeyEvent& event)
         return 0;
     if (const int sign = GetSign(event, false))
         return sign; // the toolkit would name it by the first of several keyboard layouts
+    // Turkish keyboards have "ı" with "I" on one key and "i" with "İ" on another. The toolkit knows neither
+    // "ı" nor "İ".
+    const unsigned value = event.GetRawKeyCode();
+    if (value == GDK_KEY_i || value == GDK_KEY_I || value == GDK_KEY_idotless || value == GDK_KEY_Iabovedot)
+        return 'I';
     if (event.GetUnicodeKey() <= lastLatinLetter)
         return event.GetKeyCode();
 
@@ -54,9 +57,12 @@ int GetLatinKey(const wxKeyEvent& event)
     int count = 0;
     gdk_keymap_get_entries_for_keycode(gdk_keymap_get_for_display(gdk_display_get_default()), hardwareKey,
                                        &places, &values, &count);
-    const std::span<const guint> letters(values, count);
-    const auto found = std::ranges::find_if(letters, [](guint value) { return value > ' ' && value < 0x7F; });
-    const int letter = found == letters.end() ? 0 : static_cast<int>(gdk_keyval_to_upper(*found));
+    int letter = 0;
+    for (int at = 0; at < count && letter == 0; ++at) {
+        const bool isWithoutShift = places[at].level == 0; // Arabic keys of letters have "}" or "]" there
+        if (isWithoutShift && values[at] > ' ' && values[at] < 0x7F)
+            letter = static_cast<int>(gdk_keyval_to_upper(values[at]));
+    }
     g_free(places);
     g_free(values);
     if (letter > 0)
