@@ -80,7 +80,10 @@ std::optional<int> FindFrameOfTimecode(double seconds, double frames, const Movi
 
 std::optional<int> FindFrameOfPosition(const std::string& text, TimeDisplay mode, const MovieListEntry& item)
 {
-    std::vector<double> fields = ReadFields(TrimWhiteSpace(text), mode == TimeDisplay_Time);
+    std::string position = TrimWhiteSpace(text);
+    if (mode == TimeDisplay_Time)
+        std::ranges::replace(position, ',', '.'); // "00:01:02,500", as subtitle files have it
+    std::vector<double> fields = ReadFields(position, mode == TimeDisplay_Time);
     const size_t mostFields = mode == TimeDisplay_Time ? 3 : mode == TimeDisplay_Timecode ? 4 : 1;
     if (fields.empty() || fields.size() > mostFields)
         return std::nullopt;

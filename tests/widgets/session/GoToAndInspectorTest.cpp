@@ -56,7 +56,7 @@ TEST(Position, IsReadInEachForm)
                  {time, "2", 50},
                  {time, "1:02.5", 1562},
                  {time, "0:1:2.52", 1563},
-                 {time, "1,5", -1},
+                 {time, "1,5", 37},
                  {time, "120", -1},
                  {time, "1::2", -1},
                  {time, "1.5:00", -1},
