@@ -170,6 +170,8 @@ void MovieWindowOverlay::SeekToPosition(QVPoint<float> pointer)
 
 void MovieWindowOverlay::OnMouseUp(QVPoint<float> pointer)
 {
+    if (gesture == Gesture::Timeline)
+        SeekToPosition(pointer); // the toolkit may lose the last move
     const bool isClick = gesture == Gesture::Button || gesture == Gesture::Overlay;
     const Control control = shared->HitTest(pointer);
     CancelPress();
