@@ -13,6 +13,7 @@
 #include "widgets/session/SessionFrame.h"
 
 #include <wx/bmpbuttn.h>
+#include <wx/display.h>
 #include <wx/gauge.h>
 #include <wx/panel.h>
 #include <wx/sizer.h>
@@ -61,7 +62,9 @@ void PlayListViewer::CreateControls()
     SetIcons(ResourceBase::IconsFromResource("../Images/Quorvane.ico"));
     SetMinSize(wxSize(ScaledForText(500), ScaledForText(300)));
     SetMaxSize(wxSize(ScaledForText(1920), ScaledForText(2048)));
-    SetSize(ScaledForText(850), ScaledForText(500));
+    wxSize size(ScaledForText(850), ScaledForText(500));
+    size.DecTo(wxDisplay(this).GetClientArea().GetSize());
+    SetSize(size);
     Centre();
 }
 
