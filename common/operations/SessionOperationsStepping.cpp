@@ -120,6 +120,15 @@ int FindAnnotatedFrame(SessionController& controller, bool forward)
     return found < frameCount ? found : -1;
 }
 
+/// Drawings in a sequence belong to the film that it plays there.
+std::vector<DisplayStore::CameraView> GetCameraViews(SessionController& controller, int frame)
+{
+    std::pair place(controller.GetState()->currentMovieIndex.load(), frame);
+    if (controller.GetMedia().IsCurrentMovieRefFile())
+        place = controller.GetMedia().SequenceFrameToMovie(frame);
+    return controller.GetState()->GetDisplayStore()->GetFrameCameras(place.first, place.second);
+}
+
 } // namespace
 
 bool SessionOperations::HasAnnotatedFrames()
@@ -146,16 +155,14 @@ void SessionOperations::StepAnnotation(bool forward)
     SetPlayState(0, frame);
     if (!is360)
         return;
-    const size_t viewCount = State().GetDisplayStore()->GetFrameCameras(movie, frame).size();
-    annotationCursor = forward ? 0 : static_cast<int>(viewCount) - 1;
+    annotationCursor = forward ? 0 : static_cast<int>(GetCameraViews(controller, frame).size()) - 1;
     ShowAnnotationView(movie, frame);
 }
 
 /// Turns to the view that the cursor is at. False when it is behind the frame's last or before its first one.
 bool SessionOperations::ShowAnnotationView(MovieIndex movie, int frame)
 {
-    const std::vector<DisplayStore::CameraView> views =
-        State().GetDisplayStore()->GetFrameCameras(movie, frame);
+    const std::vector<DisplayStore::CameraView> views = GetCameraViews(controller, frame);
     if (annotationCursor < 0 || annotationCursor >= static_cast<int>(views.size()))
         return false;
     const DrawingCamera& camera = views[annotationCursor].camera;

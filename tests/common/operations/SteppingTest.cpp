@@ -176,4 +176,10 @@ TEST_F(Stepping, ShowsAllViewsOfARoundFrameFirst)
     EXPECT_EQ(After(&Do::GoToPreviousAnnotation),
               (Lines{"STATE;0.000000;20", "360_CAMERA_MOVIE;0;3.000000;0.500000"}));
     EXPECT_EQ(After(&Do::GoToPreviousAnnotation), Lines{"360_CAMERA_MOVIE;0;2.000000;0.500000"});
+
+    Item(0).fileName = "cut.ref";
+    state.sequence->parts = {{1, 40, 0}, {2, 50, 0}};
+    Draw(2, 10, 5);
+    EXPECT_EQ(After(&Do::GoToNextAnnotation),
+              (Lines{"STATE;0.000000;50", "360_CAMERA_MOVIE;0;5.000000;0.500000"}));
 }
