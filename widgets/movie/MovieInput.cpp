@@ -439,7 +439,8 @@ void MovieInput::TurnCamera(const wxPoint& position)
     if (state.playList.GetLockedEntry(turnedMovie)->enableFlop)
         moved.y = -moved.y;
     const float horizontal = state.cameraPitch - std::asin(float(moved.x) / radius);
-    const float vertical = state.cameraYaw + std::asin(float(moved.y) / radius);
+    // The view ends there, too: whoever has turned too far would have to turn all of it back.
+    const float vertical = std::clamp(state.cameraYaw + std::asin(float(moved.y) / radius), -1.5f, 1.5f);
     if (!std::isfinite(horizontal) || !std::isfinite(vertical) || turnedMovie != state.currentMovieIndex)
         return;
     lastPosition = position;
