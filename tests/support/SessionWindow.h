@@ -106,6 +106,7 @@ protected:
         return std::string(BUILD_FOLDER "/share/quorvane/") + name;
     }
 
+    const TestHome home; // the end of the session writes into it, too
     StubApplication application;
     RecordingCommunication communication{*this};
     SessionSender sender{communication};

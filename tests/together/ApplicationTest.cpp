@@ -255,7 +255,7 @@ TEST_F(ApplicationTest, ADisplayThatGoesAwayWhileAFilmPlaysLeavesACopyOfTheSessi
     }));
     Press(mainWindow, "space");
     std::this_thread::sleep_for(std::chrono::seconds(1));
-    server.Signal(SIGKILL);
+    server.Signal(SIGTERM);
     setenv("DISPLAY", display.c_str(), 1);
     EXPECT_EQ(program.WaitForEnd(), -SIGTERM);
     EXPECT_NE(ReadOwnCopy(home / "copies").find("test_video_2.mov"), std::string::npos);

@@ -64,8 +64,6 @@ protected:
     FrameMarkerDialog& Window() { return *FrameMarkerDialog::instance.Get(); }
     SessionState& State() { return *controller->GetState(); }
     std::string Note(const NoteTarget& target) { return GetNoteText(State(), target); }
-
-    TestHome home;
 };
 
 TEST_F(NotesWindow, AnEditStaysOnItsFrameWhileOthersMoveOn)

@@ -130,6 +130,7 @@ protected:
         state.phase = SessionPhase::Live;
         Preferences::GetInstance()->DefaultDownloadFolder = home / "downloads";
     }
+    ~Plans() override { controller.reset(); } // which writes into the home
 
     MovieListEntry& Add(const std::string& name)
     {

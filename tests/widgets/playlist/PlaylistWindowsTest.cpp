@@ -168,7 +168,6 @@ protected:
         communication.Say("me", "PLAYLIST;7;0;1;2;3;4;5;6");
     }
 
-    TestHome home;
     SessionState& state = *controller->GetState();
     OrderedMovieList& playList = state.playList;
     std::vector<std::shared_ptr<PretendedTransfer>> streams;

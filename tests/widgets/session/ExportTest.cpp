@@ -30,12 +30,12 @@ namespace
 class Export : public SessionWindow
 {
 protected:
-    Export() { Preferences::GetInstance()->SaveDrawingsFolder = folder / "reviews"; }
+    Export() { Preferences::GetInstance()->SaveDrawingsFolder = home / "reviews"; }
 
     /// Red above blue. The red is 100 + 4 × the frame's number.
     void AddBars(MovieIndex movie, const std::string& size, int frames)
     {
-        const std::string path = folder / ("bars" + std::to_string(movie.ToNumber()) + ".mov");
+        const std::string path = home / ("bars" + std::to_string(movie.ToNumber()) + ".mov");
         GetCommandOutput("ffmpeg -v error -f lavfi -i \"nullsrc=" + size +
                          ":25,format=gbrp,geq=r='lt(Y,H/2)*(100+4*N)':g=0:b='gte(Y,H/2)*200'\" -frames " +
                          std::to_string(frames) + " -c:v png " + path);
@@ -95,7 +95,6 @@ protected:
     }
     static constexpr std::array<int, 3> white{255, 255, 255}, blue{0, 0, 200}, black{0, 0, 0};
 
-    const TestHome folder;
     int drawn = 0;
 };
 
@@ -291,7 +290,7 @@ TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
 {
     AddBars(0, "64x48", 2);
     Draw(0, 0);
-    folder.Put("reviews", "a file in the way");
+    home.Put("reviews", "a file in the way");
     std::string texts;
     std::optional<InDialog> second;
     const InDialog first([&](wxDialog& box) {
@@ -305,7 +304,7 @@ TEST_F(Export, SaveAndClearClearsOnlyWhatWasWritten)
     EXPECT_THAT(texts, HasSubstr("Nothing was cleared"));
     EXPECT_TRUE(State().GetDisplayStore()->HasEntriesAt(0, 0) && State().HasChangedFrames(0));
 
-    Preferences::GetInstance()->SaveDrawingsFolder = folder / "other";
+    Preferences::GetInstance()->SaveDrawingsFolder = home / "other";
     frame->RunCommand(Command_SaveAndClearCurrentFrame);
     EXPECT_TRUE(FileExists(Exported("bars0_mov.00001.jpg")));
     EXPECT_THAT(TakeLines(), Contains(StartsWith("ERASE_ALL_DRAWINGS_ON_FRAME;0;0")));
@@ -321,7 +320,7 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     Draw(0, 29);
     Draw(2, 0);
     State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.zoomState->ZoomIn({0.5f, 0.5f}); });
-    folder.Put("bars2.mov", "no film any more");
+    home.Put("bars2.mov", "no film any more");
     std::string texts;
     const AnswerDialog question("Movies are still being exported.", "Don't Quit");
     const InDialog failure([&](wxDialog& box) { texts = GetShownTexts(box); });
@@ -397,12 +396,12 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
         Replace(movie, kind, path);
     };
     AddBars(0, "64x48", 1);
-    folder.Put("pages.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
-                            "2 0 obj<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>endobj\n"
-                            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 960 480]>>endobj\n"
-                            "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 480 500]>>endobj\n"
-                            "trailer<</Root 1 0 R>>\n");
-    add(1, MediaKind_Pdf, folder / "pages.pdf");
+    home.Put("pages.pdf", "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n"
+                          "2 0 obj<</Type/Pages/Count 2/Kids[3 0 R 4 0 R]>>endobj\n"
+                          "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 960 480]>>endobj\n"
+                          "4 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 480 500]>>endobj\n"
+                          "trailer<</Root 1 0 R>>\n");
+    add(1, MediaKind_Pdf, home / "pages.pdf");
     Draw(1, 0);
     Draw(1, 1);
     const SavedFrames saved = FrameSaving(*controller).SaveAnnotatedFramesOfMovie(1);
@@ -410,8 +409,8 @@ TEST_F(Export, PagesKeepTheirOwnShapesAndAnImageSequenceBecomesAFilm)
     EXPECT_EQ(Describe(saved.images[0].path), "1920,960");
     EXPECT_EQ(Describe(saved.images[1].path), "1920,2000");
 
-    GetCommandOutput("ffmpeg -v error -f lavfi -i testsrc2=64x48 -frames 12 " + folder / "shot.%04d.png");
-    add(2, MediaKind_ImageSequence, folder / "shot.0001.png");
+    GetCommandOutput("ffmpeg -v error -f lavfi -i testsrc2=64x48 -frames 12 " + home / "shot.%04d.png");
+    add(2, MediaKind_ImageSequence, home / "shot.0001.png");
     Draw(2, 0);
     State().playList.SetSequenceFrameRate(6);
     State().phase = SessionPhase::Local;
@@ -495,10 +494,10 @@ TEST_F(Export, AGradedSequenceOfFloatsIsSavedInTheColoursOfTheScreen)
     std::string picture = "PF\n16 12\n-1.0\n";
     for (int count = 0; count < 16 * 12; ++count)
         picture.append(reinterpret_cast<const char*>(pixel), sizeof(pixel));
-    folder.Put("shot.0001.pfm", picture);
-    folder.Put("shot.0002.pfm", picture);
+    home.Put("shot.0001.pfm", picture);
+    home.Put("shot.0002.pfm", picture);
     Preferences::GetInstance()->FramePlaybackFloatingPointRenderType = FloatRenderType_Half;
-    Replace(0, MediaKind_ImageSequence, folder / "shot.0001.pfm");
+    Replace(0, MediaKind_ImageSequence, home / "shot.0001.pfm");
     State().playList.ChangeEntry(0, [](MovieListEntry& item) { item.colourSettings.saturation = -1; });
     frame->Player().ReloadCurrentMovie();
 
@@ -515,8 +514,8 @@ TEST_F(Export, AnEncryptedFilmIsSavedAndExportedAtTheSizeOfTheScreen)
     AddBars(0, "64x48", 5);
     const EncryptionKeys keys{"0123456789abcdef", "fedcba9876543210"};
     State().encryptionKeys.Set(keys);
-    EncryptFile(keys, folder / "bars0.mov", folder / "secret.mov");
-    Replace(0, MediaKind_EncryptedMovie, folder / "secret.mov");
+    EncryptFile(keys, home / "bars0.mov", home / "secret.mov");
+    Replace(0, MediaKind_EncryptedMovie, home / "secret.mov");
     Preferences::GetInstance()->SaveAtScreenSize = true;
     const PixelSize screen = frame->GetMovieWindow().GetViewSize();
     const std::string size = FormatText("%d,%d", (screen.width + 1) / 2 * 2, (screen.height + 1) / 2 * 2);
@@ -543,8 +542,8 @@ TEST_F(Export, EncryptedFilmsOfASequenceOrAComparisonStaySecret)
     State().encryptionKeys.Set(keys);
     AddBars(0, "64x48", 3);
     AddBars(1, "64x48", 3);
-    EncryptFile(keys, folder / "bars0.mov", folder / "secret.mov");
-    Replace(0, MediaKind_EncryptedMovie, folder / "secret.mov");
+    EncryptFile(keys, home / "bars0.mov", home / "secret.mov");
+    Replace(0, MediaKind_EncryptedMovie, home / "secret.mov");
     OrderedMovieList& playList = State().playList;
     playList.UpdateAllSequenceCrcs();
     const std::string members = playList.GetEntry(0).sequenceCrc + "," + playList.GetEntry(1).sequenceCrc;
@@ -604,15 +603,15 @@ TEST_F(Export, AScriptFindsTheFramesAndThePdfThatItAskedFor)
     AddBars(0, "64x48", 3);
     AddBars(1, "64x48", 3);
     Draw(1, 1);
-    folder.Put("look.sh",
-               "{ ls \"${4#--save-dir=}\"; pdfimages -list \"${3#--pdfPath=}\"; } > part; mv part seen");
+    home.Put("look.sh",
+             "{ ls \"${4#--save-dir=}\"; pdfimages -list \"${3#--pdfPath=}\"; } > part; mv part seen");
     UserScript script;
     script.SetCommand("sh look.sh");
     script.SetSaveFramesScope(AllMediaFilesScope);
     script.SetIncludePDF(true);
     ScriptRunner(*controller).RunUserScriptFromMenu(script);
-    WaitFor([this] { return FileExists(folder / "seen"); });
-    EXPECT_THAT(TestHome::Slurp(folder / "seen"), HasSubstr("bars1_mov.00002.jpg"));
-    EXPECT_THAT(TestHome::Slurp(folder / "seen"), testing::ContainsRegex("image +64 +48"));
+    WaitFor([this] { return FileExists(home / "seen"); });
+    EXPECT_THAT(TestHome::Slurp(home / "seen"), HasSubstr("bars1_mov.00002.jpg"));
+    EXPECT_THAT(TestHome::Slurp(home / "seen"), testing::ContainsRegex("image +64 +48"));
     EXPECT_FALSE(State().HasChangedFrames(1));
 }

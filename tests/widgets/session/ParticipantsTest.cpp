@@ -40,8 +40,6 @@ protected:
         communication.Say(nickname, "USER_INFO;" + name + ";255");
     }
     SessionState& State() { return *controller->GetState(); }
-
-    TestHome home;
 };
 
 TEST(ChatLog, HasTwelveHoursAndCannotBeForged)

@@ -35,8 +35,6 @@ protected:
     }
     bool IsChecked(CommandId command) const { return frame->StateOf(command).checked.value(); }
     SessionState& State() const { return *controller->GetState(); }
-
-    TestHome home;
 };
 
 } // namespace

@@ -84,6 +84,4 @@ protected:
     {
         return controller->GetState()->playList.GetEntry(movie);
     }
-
-    const TestHome home;
 };
