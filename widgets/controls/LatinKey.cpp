@@ -60,7 +60,9 @@ int GetLatinKey(const wxKeyEvent& event)
     int letter = 0;
     for (int at = 0; at < count && letter == 0; ++at) {
         const bool isWithoutShift = places[at].level == 0; // Arabic keys of letters have "}" or "]" there
-        if (isWithoutShift && values[at] > ' ' && values[at] < 0x7F)
+        if (isWithoutShift && values[at] == GDK_KEY_idotless)
+            letter = 'I';
+        else if (isWithoutShift && values[at] > ' ' && values[at] < 0x7F)
             letter = static_cast<int>(gdk_keyval_to_upper(values[at]));
     }
     g_free(places);
