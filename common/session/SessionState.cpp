@@ -25,6 +25,11 @@ void SessionState::ForgetOrigin()
     subject.clear();
     chatText.clear();
     exportFolder.clear();
+    ForgetFiles();
+}
+
+void SessionState::ForgetFiles()
+{
     // The next session shall not be saved over this one. It may be the same: who returns to it has no notes
     // yet.
     sessionFilePath.clear();

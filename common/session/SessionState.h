@@ -82,6 +82,7 @@ public:
         std::make_shared<Guarded<std::set<std::string>>>();
     std::string exportFolder; ///< once it was made
     void ForgetOrigin(); ///< what follows may be another client's, and has no name, chat, file or folder yet
+    void ForgetFiles();  ///< the next saving asks for a name, and automatic copies begin anew
 
     /// The room is joined, but the service has not yet told the key that guests are to type. Until then the
     /// window shows no key, and the scripts for going on line wait.

@@ -348,9 +348,11 @@ void MediaWork::RemoveMovies(std::vector<MovieIndex> movies)
         return;
     SessionOperations& operations = frame.GetSessionController()->GetOperations();
     operations.RemoveMovies(movies);
-    // Off line the next film may be another client's, unless it was on its way before.
-    const bool isMoreToCome = isRunning || operations.IsOpeningSessionFile();
-    if (state->IsOffline() && !isMoreToCome && !HasItemsOrNote(*state)) {
+    if (!state->IsOffline() || operations.IsOpeningSessionFile() || state->playList.GetPlayListSize() > 0)
+        return;
+    // The next film may be another client's.
+    state->ForgetFiles();
+    if (!isRunning && !HasItemsOrNote(*state)) { // nothing is left of this one, and nothing on its way
         state->ForgetOrigin();
         frame.OnSessionChange(SessionChange::Chat);
     }

@@ -712,11 +712,19 @@ TEST_F(SessionWindow, WhatFollowsAnEmptiedSessionIsNotSavedOverIt)
     AddFilm(1, Demo("test_video_2.mov"));
     SessionState& state = *controller->GetState();
     state.phase = SessionPhase::Local;
+    state.chatText = "see you on Monday";
     state.sessionFilePath = "monday.qvj";
     frame->GetMediaWork().RemoveMovies({0});
     EXPECT_EQ(state.sessionFilePath, "monday.qvj");
+    state.GetDisplayStore()->SetSessionMarker(FrameMarker("me", "more light", "LabelSession"));
     frame->GetMediaWork().RemoveMovies({1});
     EXPECT_EQ(state.sessionFilePath, "");
+    EXPECT_NE(state.chatText, "") << "the note of this session is still there";
+
+    AddFilm(2, Demo("test_video_1.mov"));
+    state.GetDisplayStore()->SetSessionMarker(FrameMarker());
+    frame->GetMediaWork().RemoveMovies({2});
+    EXPECT_EQ(state.chatText, "");
 }
 
 TEST_F(SessionWindow, ASequenceGoesWithItsMemberWhenTheUserKnows)
