@@ -12,6 +12,7 @@ extern "C" {
 }
 
 #include <algorithm>
+#include <array>
 #include <cstring>
 #include <mutex>
 #include <thread>
@@ -173,17 +174,21 @@ MediaFrameBuffer FrameConverter::Turn(const MediaFrameBuffer& lying) const
 {
     const int width = state->options.width;
     const int height = state->options.height;
-    const int quarterTurns = state->options.quarterTurns;
+    const int quarterTurns = state->options.quarterTurns % 4;
     const std::shared_ptr<unsigned char> memory = lying ? state->pool.Get() : nullptr;
     if (!memory)
         return {};
     // From a pixel to the one beside it, and from a row to the one below, in the memory of the lying picture
     const MediaFrameBuffer::Plane& source = lying.planes[0];
     const ptrdiff_t column = 4, row = source.pitch;
-    const ptrdiff_t right = quarterTurns == 1 ? -row : quarterTurns == 2 ? -column : row;
-    const ptrdiff_t down = quarterTurns == 1 ? column : quarterTurns == 2 ? -row : -column;
-    const unsigned char* const corner = source.data + (quarterTurns == 3 ? 0 : (source.height - 1) * row) +
-                                        (quarterTurns == 1 ? 0 : (source.width - 1) * column);
+    ptrdiff_t right = std::array{column, -row, -column, row}[quarterTurns];
+    const ptrdiff_t down = std::array{row, column, -row, -column}[quarterTurns];
+    const unsigned char* corner = source.data + (quarterTurns % 3 == 0 ? 0 : (source.height - 1) * row) +
+                                  (quarterTurns < 2 ? 0 : (source.width - 1) * column);
+    if (state->options.quarterTurns >= 4) { // mirrored
+        corner += (width - 1) * right;
+        right = -right;
+    }
     constexpr int block = 16; // keeps what is read in the processor's cache
     for (int top = 0; top < height; top += block) {
         for (int left = 0; left < width; left += block) {

@@ -18,7 +18,7 @@ public:
         int height = 0;
         ColourRange colourRange = ColourRange_AsInFile;
         bool planarFrames = false; ///< the screen takes YUV frames as they are, where it knows their kind
-        int quarterTurns = 0;      ///< to the right, from 0 to 3: phones store the pictures lying
+        int quarterTurns = 0; ///< as MovieFile::GetQuarterTurns gives them: phones store the pictures lying
     };
 
     explicit FrameConverter(const Options& options);

@@ -15,6 +15,7 @@ extern "C" {
 #include <array>
 #include <chrono>
 #include <cmath>
+#include <cstring>
 #include <fstream>
 #include <span>
 #include <string_view>
@@ -238,9 +239,13 @@ static const uint8_t* FindDisplayMatrix(const AVStream& picture)
 
 int MovieFile::GetQuarterTurns() const
 {
-    const uint8_t* const matrix = FindDisplayMatrix(*picture);
-    const double angle = matrix ? av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix)) : 0;
-    return std::isfinite(angle) ? (static_cast<int>(std::lround(-angle / 90)) + 4) % 4 : 0;
+    int32_t matrix[9] = {};
+    if (const uint8_t* const told = FindDisplayMatrix(*picture))
+        std::memcpy(matrix, told, sizeof matrix);
+    const bool isMirrored = int64_t{matrix[0]} * matrix[4] < int64_t{matrix[1]} * matrix[3];
+    av_display_matrix_flip(matrix, isMirrored, 0);
+    const double angle = av_display_rotation_get(matrix);
+    return std::isfinite(angle) ? (static_cast<int>(std::lround(-angle / 90)) + 4) % 4 + 4 * isMirrored : 0;
 }
 
 double MovieFile::GetFrameRate() const

@@ -39,9 +39,10 @@ public:
     /// Whether each second of the sound takes the same room, whatever is heard. False without sound.
     bool HasEvenSound() const;
     std::string GetStartTimecode() const; ///< that is stored in it for its first frame; empty: none
-    int GetQuarterTurns() const;          ///< to the right, from 0 to 3, that bring the pictures upright
-    double GetFrameRate() const;          ///< the nominal one
-    int64_t GetDuration() const;          ///< milliseconds; -1 when the file does not tell
+    /// To the right, from 0 to 3, that bring the pictures upright; 4 more when they are to be mirrored then.
+    int GetQuarterTurns() const;
+    double GetFrameRate() const; ///< the nominal one
+    int64_t GetDuration() const; ///< milliseconds; -1 when the file does not tell
     /// Its head tells of more than there is behind its last frame: it is still being copied, or the copying
     /// broke off.
     bool IsCutOff(int64_t lastStamp) const;

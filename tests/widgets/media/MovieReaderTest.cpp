@@ -717,6 +717,44 @@ TEST(MovieReader, APhonesFilmStandsUpright)
     }
 }
 
+/// Cameras that face their user may store the picture as in a mirror.
+TEST(MovieReader, AMirroredFilmShowsWhatWasThere)
+{
+    const TestHome home;
+    const std::string path = home / "a.mp4"; // white in its upper left corner alone
+    ASSERT_TRUE(MakeFilm(path, {.frames = 2, .filters = ",drawbox=t=fill,drawbox=c=white:w=32:h=16:t=fill"}));
+    std::string file = ReadWholeFile(path).value_or("");
+    const size_t matrix = file.find("tkhd") + 44;
+    struct Case {
+        signed char right[2], down[2]; ///< where the stored picture's axes lead
+        bool isRight, isLow;           ///< the white corner
+    };
+    for (const Case& test : std::initializer_list<Case>{{{-1, 0}, {0, 1}, true, false},
+                                                        {{1, 0}, {0, -1}, false, true},
+                                                        {{0, 1}, {1, 0}, false, false},
+                                                        {{0, -1}, {-1, 0}, true, true}}) {
+        SCOPED_TRACE(testing::PrintToString(test.right));
+        for (int i = 0; i < 2; ++i)
+            for (const auto& [place, value] : {std::pair(i, test.right[i]), std::pair(i + 3, test.down[i])})
+                file.replace(
+                    matrix + 4 * place, 4,
+                    {value < 0 ? '\xff' : '\0', value < 0 ? '\xff' : static_cast<char>(value), '\0', '\0'});
+        ASSERT_TRUE(WriteWholeFile(path, file));
+        MovieReader film(2);
+        ASSERT_TRUE(film.Open(path, {}));
+        const int width = film.GetWidth(), height = film.GetHeight();
+        const FrameConverter converter(
+            {.width = width, .height = height, .quarterTurns = film.GetQuarterTurns()});
+        const MediaFrameBuffer upright = converter.Convert(0, film.Seek(0).picture);
+        for (const bool isRight : {false, true})
+            for (const bool isLow : {false, true}) {
+                const int x = isRight ? width - 8 : 8, y = isLow ? height - 8 : 8;
+                const unsigned char pixel = upright.planes[0].data[y * upright.planes[0].pitch + 4 * x];
+                EXPECT_EQ(pixel > 127, isRight == test.isRight && isLow == test.isLow) << x << ", " << y;
+            }
+    }
+}
+
 TEST(MovieReader, AJumpIntoALongDamagedEndGivesTheLastWholeFrame)
 {
     const TestHome home;
