@@ -52,8 +52,12 @@ void MediaFramePlayback::TakeToldRate(const MovieListEntry& entry)
 {
     constexpr float fastest = 1000;
     const RemoteMovieInfo& told = entry.remoteInfo;
+    // Off line nobody tells it. What was chosen for another sequence meanwhile is not this one's.
+    float rate = entry.durationScale != 1 ? entry.framesPerSecond : 0; // a still has the scale 1, and no rate
     if (told.framesPerSecond >= 1 && told.durationScale != 1)
-        sequence.rate = static_cast<int>(std::lround(std::min(told.framesPerSecond, fastest)));
+        rate = told.framesPerSecond;
+    if (rate >= 1)
+        sequence.rate = static_cast<int>(std::lround(std::min(rate, fastest)));
 }
 
 bool MediaFramePlayback::Probe(const std::string& path, MovieListEntry& entry)

@@ -172,13 +172,15 @@ TEST_F(Sequence, APictureThatWasAnnouncedAsAStillStaysOne)
     EXPECT_FALSE(MediaFramePlayback().Probe(GetPath(0), found));
 }
 
-TEST_F(Sequence, PlaysAtTheRateThatWasToldElseAtTheUsersOwn)
+TEST_F(Sequence, PlaysAtTheRateThatWasToldElseAtItsOwnOrTheUsers)
 {
     Make(4);
     Preferences::GetInstance()->FramePlaybackFPS = 12;
-    for (const auto& [told, scale, played] : {std::tuple(30, 1000, 30), {0, 0, 12}, {1, 1, 12}}) {
+    for (const auto& [own, told, scale, played] :
+         {std::tuple(0, 30, 1000, 30), {0, 0, 0, 12}, {0, 1, 1, 12}, {18, 0, 0, 18}}) {
         MediaFramePlayback sequence;
-        MovieListEntry found; // the last one was a still until now
+        MovieListEntry found; // the third one was a still until now, the last one has its rate already
+        found.framesPerSecond = static_cast<float>(own);
         found.remoteInfo.framesPerSecond = static_cast<float>(told);
         found.remoteInfo.durationScale = scale;
         ASSERT_TRUE(sequence.Probe(GetPath(0), found));
