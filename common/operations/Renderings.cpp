@@ -85,8 +85,16 @@ void Renderings::TakeShown()
     const SessionMedia& media = controller.GetMedia();
     (media.IsCurrentMovieRefFile() ? together : single).Add([this, shown = media.GetOpenMovies()] {
         TakeNew(shown);
-        for (const MovieIndex movie : shown)
+        for (const MovieIndex movie : shown) {
+            const std::optional<MovieListEntry> item = locator.FindItem(movie);
+            const bool isAnother = item && IsAnotherFile(*item);
+            if (isAnother && IsBeingWritten(item->fullPathFileName))
+                controller.GetStatusText().SetStatusText("The new " + item->GetDisplayName() +
+                                                         " is still being written. Choose it again later.");
+            else if (isAnother)
+                TakeNew({movie}); // it has become whole meanwhile
             locator.GetComparison().Compare(movie);
+        }
     });
 }
 

@@ -401,6 +401,23 @@ TEST_F(RenderedAgain, IsNoticedWhenTheShownItemIsChosenOnceMore)
     EXPECT_TRUE(WaitForNewMedia());
 }
 
+TEST_F(RenderedAgain, WhoeverShowsItTooEarlyIsToldSo)
+{
+    operations.SelectMovie(0);
+    ASSERT_TRUE(WaitFor([&] { return view.media == path; }));
+    std::atomic<bool> isTold = false;
+    const std::future<void> render = std::async(std::launch::async, [&] {
+        for (size_t size = 1; size < 200 && !isTold; ++size) {
+            home.Put("films/a", std::string(size, 'x'));
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        }
+    });
+    operations.SelectMovie(0);
+    EXPECT_TRUE(
+        WaitFor([&] { return view.status == "The new a is still being written. Choose it again later."; }));
+    isTold = true;
+}
+
 /// They would look for the former one, which nobody has.
 TEST_F(RenderedAgain, IsNoticedWhenSomebodyJoins)
 {
