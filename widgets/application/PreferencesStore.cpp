@@ -79,6 +79,20 @@ PreferenceTexts AsWritten(PreferenceTexts texts)
     return texts;
 }
 
+/// The first values. Nobody has chosen them, so what is set for everybody counts more, also when it is set
+/// later or on another machine.
+PreferenceTexts GetFirstTexts()
+{
+    PasswordCipher cipher;
+    PreferenceTexts texts;
+    WritePreferences(ApplicationPreferences(), cipher, texts);
+    texts["WatermarkCustomConfig"] = // as Preferences::Load has it
+        ReadWholeFile(JoinPath(GetResourceFolder(), "safeStreamCustomDefault.txt")).value_or("");
+    for (const char* list : {"Num", "MaskPreset_"}) // of a list, the user's file has all or nothing
+        ErasePreferences(texts, list);
+    return texts;
+}
+
 } // namespace
 
 PreferencesStore::PreferencesStore(std::string userFile, std::string systemFile)
@@ -95,6 +109,10 @@ PreferenceTexts PreferencesStore::Read()
     const std::optional<std::string> content = ReadWholeFile(userFile);
     isUnreadable = !content && FileExists(userFile);
     PreferenceTexts texts = Parse(content.value_or(""));
+    systemTexts.merge(GetFirstTexts());
+    // What the user's file has was chosen, perhaps on a machine where everybody else has another value.
+    for (const auto& chosen : texts)
+        systemTexts.erase(chosen.first);
     if (texts.empty() && hasUserTexts)
         return {}; // the system's alone would look as if the user had taken back every choice
     const bool isFirstStart = texts.empty();

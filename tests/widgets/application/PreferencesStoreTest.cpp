@@ -35,7 +35,7 @@ TEST_F(PreferencesStoreTest, EveryKeyAndAnyTextComesBack)
         texts["Text_" + std::to_string(i)] = awkward[i];
     texts["TransferAccount/TransferAccount00/AccountData"] = std::string(100000, 'x');
     PreferencesStore store;
-    EXPECT_TRUE(store.Read().empty());
+    store.Read();
     ASSERT_TRUE(store.Write(texts));
     struct stat status {
     };
@@ -96,6 +96,17 @@ TEST_F(PreferencesStoreTest, TheSystemsFileHoldsWhereTheUserHasNothing)
     EXPECT_EQ(texts.at("ServiceDomain"), "moved") << "the user has never changed it";
     EXPECT_EQ(texts.at("Volume"), "1");
     EXPECT_FALSE(texts.contains("UserScripts/script00/name")) << "the user has removed it";
+
+    home.Put("system/quorvane/settings", ""); // on a machine that is not set up yet
+    ASSERT_TRUE(store.Write(store.Read()));
+    home.Put("system/quorvane/settings", "Volume=0.5\n");
+    EXPECT_EQ(PreferencesStore().Read().at("Volume"), "1")
+        << "the user's choice, though it is the first value";
+
+    home.Put("system/quorvane/settings", "Volume=1\n"); // on a machine where everybody has the same
+    ASSERT_TRUE(store.Write(store.Read()));
+    home.Put("system/quorvane/settings", "Volume=0.5\n");
+    EXPECT_EQ(PreferencesStore().Read().at("Volume"), "1");
 }
 
 TEST_F(PreferencesStoreTest, BlanksBehindTheAdministratorsValuesDoNotCount)
@@ -121,6 +132,7 @@ TEST_F(PreferencesStoreTest, WhatIsChangedForEverybodyReachesWhoHasStartedBefore
         preferences.Flush();
         return preferences.Copy();
     };
+    start(""); // on a machine that is not set up yet
     EXPECT_EQ(start("MailPassword=opensesame\nFramePlaybackFPS=24.0\n").MailPassword, "opensesame");
     const ApplicationPreferences later = start("MailPassword=changed\nFramePlaybackFPS=25\n");
     EXPECT_EQ(later.MailPassword, "changed");
@@ -165,7 +177,7 @@ TEST_F(PreferencesStoreTest, AFailedWriteIsToldAndKeepsTheFile)
     bool isTold = false;
     store.writeFailed = [&] { isTold = true; };
     store.Read();
-    ASSERT_TRUE(store.Write({{"Volume", "1"}}));
+    ASSERT_TRUE(store.Write({{"Volume", "0.5"}}));
     EXPECT_FALSE(GuiQueue::RunNext());
     std::filesystem::remove(file);
     std::filesystem::create_directory(file);
