@@ -21,11 +21,16 @@ bool IsBeingWritten(const std::string& path)
     return isLocked;
 }
 
-void DeleteFile(const std::string& path)
+/// False when it has to stay, because somebody still writes it.
+bool DeleteFile(const std::string& path)
 {
     struct stat status;
-    if (lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !IsBeingWritten(path))
-        unlink(path.c_str());
+    if (lstat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
+        return true;
+    if (IsBeingWritten(path))
+        return false;
+    unlink(path.c_str());
+    return true;
 }
 
 } // namespace
@@ -49,10 +54,15 @@ void TemporaryDownloads::Forget(const std::string& path)
         list.Set(paths);
 }
 
+void TemporaryDownloads::DeleteFiles()
+{
+    std::erase_if(paths, DeleteFile);
+    list.Set(paths);
+}
+
 void TemporaryDownloads::DeleteAll()
 {
-    for (const std::string& path : paths)
-        DeleteFile(path);
+    DeleteFiles();
     paths.clear();
     list.Set({});
 }

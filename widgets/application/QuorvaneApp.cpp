@@ -174,7 +174,10 @@ bool QuorvaneApp::OnInit()
                           App().session.Quit(); // the room stays open for the others
                           EndProcess(0);
                       }});
-    SaveWhenEndedByDesktop(SaveUnsavedWork);
+    SaveWhenEndedByDesktop([] {
+        SaveUnsavedWork();
+        App().temporaryDownloads.DeleteFiles(); // perhaps nobody starts the program here again
+    });
     OpenDialogs::Get().Register();
     WatchResponse();
     FollowThemeChanges();

@@ -21,6 +21,8 @@ TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
     folder.Put("b.mov.part", "x");
     downloads.Forget(folder / "a.mov");
     EXPECT_EQ(TestFolder::Slurp(list), folder / "b.mov.part" + "\n" + folder / "c.mov" + "\n");
+    downloads.DeleteFiles();
+    EXPECT_EQ(ListDirectory(folder.GetPath()), std::vector{folder / "a.mov"});
     downloads.DeleteAll();
     EXPECT_EQ(ListDirectory(folder.GetPath()), std::vector{folder / "a.mov"});
 }
