@@ -506,6 +506,8 @@ void SessionFileOpening::TakeFirst(std::deque<Item>& queue)
                 return;
         }
         AddItem(item, read ? &*read : nullptr);
+        if (isSaved && MayDraw(state)) // else it is not the session's own file
+            state.savedItems.insert(serials[item.place]);
     } catch (...) {
         LogException("Opening an item of a session file");
     }

@@ -137,6 +137,9 @@ bool SessionOperations::SaveSession(const std::string& path)
     if (!saved)
         return false;
     State().knownSessionFiles[path] = *saved; // before the scripts, which may take minutes
+    State().savedItems.clear();
+    for (const MovieListEntry& movie : snapshot.movies)
+        State().savedItems.insert(movie.registrationSerial);
     State().MarkSaved();
     const bool hasScripts = !Preferences::GetInstance().userScripts.empty();
     const std::string document = hasScripts ? WriteSessionXml(snapshot, false) : "";

@@ -34,7 +34,18 @@ void SessionState::ForgetFiles()
     // yet.
     sessionFilePath.clear();
     knownSessionFiles.clear();
+    savedItems.clear();
     autoSavedCopies = std::make_shared<Guarded<std::set<std::string>>>();
+}
+
+bool SessionState::HasLostSavedItems() const
+{
+    const auto isSaved = [this](const MovieListEntry& item) {
+        return savedItems.contains(item.registrationSerial);
+    };
+    return !savedItems.empty() && std::ranges::none_of(playList.CopyMovies(), isSaved) &&
+           std::ranges::none_of(playList.CopyPendingEntries(), isSaved,
+                                &OrderedMovieList::PendingEntry::entry);
 }
 
 bool SessionState::IsOffline() const

@@ -74,6 +74,9 @@ public:
     std::string userData;    ///< changed by SetUserData
     std::string chatText;
     std::string sessionFilePath; ///< as chosen last for saving
+    std::set<int> savedItems;    ///< what that file has, by the items' registration serials
+    /// Nothing is left of what the file has: this may be another client's session by now.
+    bool HasLostSavedItems() const;
     /// By path, the session files that this session has opened whole or saved: it has all that is in them.
     std::map<std::string, FileVersion> knownSessionFiles;
     /// Files that the program has written by itself; the next copy replaces them. Whoever still writes one

@@ -104,9 +104,10 @@ bool SaveSessionAs(SessionFrame& frame)
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const std::string& before = state->sessionFilePath;
     const std::string folder = before.empty() ? GetLastFolder() : GetParentDirectory(before);
-    const std::string name = !before.empty()          ? GetFileNameFromPath(before)
-                             : state->subject.empty() ? "Untitled"
-                                                      : LocalFileName(state->subject);
+    const std::string name = state->HasLostSavedItems() ? "Untitled" // a quick Return would replace that file
+                             : !before.empty()          ? GetFileNameFromPath(before)
+                             : state->subject.empty()   ? "Untitled"
+                                                        : LocalFileName(state->subject);
     wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Session As..."), ToWx(folder), ToWx(name),
                         L"*.qvj", wxFD_SAVE);
     if (dialog.ShowModal() != wxID_OK)
@@ -154,11 +155,11 @@ bool SaveSession(SessionFrame& frame)
 {
     if (!CheckHasContent(frame))
         return false;
-    const std::string path = frame.GetSessionState()->sessionFilePath;
-    if (path.empty())
+    const std::shared_ptr<SessionState> state = frame.GetSessionState();
+    const std::string path = state->sessionFilePath;
+    if (path.empty() || state->HasLostSavedItems())
         return SaveSessionAs(frame);
-    return HoldsOthersWork(*frame.GetSessionState(), path) ? SaveBesideOthers(frame, path)
-                                                           : Save(frame, path);
+    return HoldsOthersWork(*state, path) ? SaveBesideOthers(frame, path) : Save(frame, path);
 }
 
 bool ChooseSessionFile(SessionFrame& frame)

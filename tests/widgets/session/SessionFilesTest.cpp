@@ -92,6 +92,33 @@ TEST_F(SessionFiles, OnlyTheFirstThatIsOpenedIsTheSessionsOwn)
     EXPECT_EQ(State().subject, "one");
 }
 
+/// Off line, whoever turns to the next client adds their films and removes the former one's.
+TEST_F(SessionFiles, AFormerClientsIsNotReplacedByTheNextOnes)
+{
+    const std::string one = Path("one.qvj"), two = Path("two.qvj"), three = Path("three.qvj");
+    ASSERT_TRUE(controller->GetOperations().SaveSession(one));
+    controller->GetOperations().RemoveMovies({0});
+    AddFilm(1, Demo("test_video_2.mov"));
+    ASSERT_TRUE(controller->GetOperations().SaveSession(two));
+    controller->GetOperations().RemoveMovies({1});
+    for (const std::string& path : {one, two, one}) {
+        ASSERT_TRUE(frame->OpenSessionFile(path));
+        controller->GetOperations().FinishOpening();
+    }
+    ASSERT_EQ(State().playList.GetPlayListSize(), 2);
+    const std::string before = ReadWholeFile(one).value_or("");
+    controller->GetOperations().RemoveMovies({State().playList.GetFirstMovieIndex()});
+
+    const AnswerFileDialog choose(three);
+    const AnswerDialog saved("The session saved correctly.", "OK");
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_EQ(ReadWholeFile(one), before);
+    EXPECT_EQ(State().sessionFilePath, three);
+    AddFilm(8, Demo("test_image.jpg"));
+    frame->RunCommand(Command_SaveSession);
+    EXPECT_TRUE(State().IsSaved()) << "without a question";
+}
+
 /// While the films of the first are read from a slow disk, the session has no items yet.
 TEST_F(SessionFiles, ASecondOneIsNotTheSessionsOwnWhileTheFirstIsBeingOpened)
 {
