@@ -326,7 +326,8 @@ SessionFileResult SessionFileOpening::Open(const std::string& path)
     const bool isAdded = !IsOver() || HasItemsOrNote(state);
     if (!isAdded)
         state.MarkSaved();
-    const bool isOwnFile = !isAdded || path == state.sessionFilePath; // no other has all of it together
+    const bool isOwnFile = // else what it brings is not in the session's own file yet
+        path == state.sessionFilePath || (!isAdded && !Preferences::IsAutoSavePath(path));
     isSaved = IsReadWhole(content.result) && isOwnFile && (films.empty() || isSaved);
     const ChangeCount before = state.CountChanges();
     if (content.userData)

@@ -352,6 +352,11 @@ bool Preferences::IsDefaultMaskPreset(const std::string& name)
     return std::ranges::count(GetDefaultMaskPresets(), name) > 0;
 }
 
+bool Preferences::IsAutoSavePath(const std::string& path)
+{
+    return GetFileNameFromPath(path).starts_with("autoSave_");
+}
+
 std::string Preferences::GetAutoSavePath(const std::string& sessionKey,
                                          Guarded<std::set<std::string>>& ownCopies)
 {

@@ -59,8 +59,7 @@ std::function<bool()> AutoSave::PrepareCopy()
         if (!written)
             return false;
         App().unsavedWork.Set({path});
-        // Whoever has opened an earlier copy has it as the session's own file, which nobody else has saved
-        // now.
+        // Whoever has opened an earlier copy has all that is in this one.
         RunLater([session, version = *written] {
             const std::shared_ptr<SessionState> state = session.lock();
             if (!state || state->IsSaved())

@@ -172,7 +172,7 @@ bool ChooseSessionFile(SessionFrame& frame)
         return false;
     const std::string path = FromWx(dialog.GetPath());
     const bool isOpened = frame.OpenSessionFile(path);
-    if (isOpened)
+    if (isOpened && !Preferences::IsAutoSavePath(path))
         RememberFolder(path);
     return isOpened;
 }
@@ -185,8 +185,11 @@ bool SessionFrame::OpenSessionFile(const std::string& path)
     const SessionFileResult result = GetSessionController()->GetOperations().OpenSessionFile(path);
     // Without the right to draw its drawings are left out, and saving would take them out of the file.
     const bool isWhole = IsReadWhole(result) && MayDraw();
-    if (isWhole && wasEmpty) // else saving would put the whole session into the file
+    // Else saving would put the whole session into the file, or into one that nobody looks for.
+    if (isWhole && wasEmpty && !Preferences::IsAutoSavePath(path))
         AdoptFile(*this, path);
+    else if (isWhole && wasEmpty) // a copy: named again if the program crashes before it is saved
+        App().unsavedWork.Set({path});
     if (isWhole)
         GetSessionState()->knownSessionFiles[path] = version;
     if (result != SessionFileResult::NoSessionFile) { // of a damaged file, too, there may be something

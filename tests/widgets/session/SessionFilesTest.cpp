@@ -397,25 +397,20 @@ TEST_F(SessionFiles, ThatAreWrittenByThemselvesOutlastTheRemovalOfEverything)
     EXPECT_THAT(ReadWholeFile(path).value_or(""), testing::HasSubstr("test_video_1.mov"));
 }
 
-/// Everything has been removed by mistake, and the last copy brings it back.
-TEST_F(SessionFiles, ThatAreWrittenByThemselvesAreNotSavedBySomebodyElse)
+/// Everything has been removed by mistake, and the last copy brings it back. Colleagues look for the session
+/// in its own file.
+TEST_F(SessionFiles, ThatAreWrittenByThemselvesAreNotTheSessionsOwn)
 {
-    AutoSave autoSave(*frame);
-    const std::string path = GetCopyPath();
-    const auto waitForCopy = [&](const std::string& change) {
-        State().SetUserData(change);
-        autoSave.SaveIfChanged();
-        ASSERT_TRUE(WaitFor([&] { return !State().NeedsSaving(); }));
-    };
-    waitForCopy("first");
+    const std::string own = Path("review.qvj"), copy = GetCopyPath();
+    ASSERT_TRUE(controller->GetOperations().SaveSession(own));
+    State().sessionFilePath = own;
+    State().SetUserData("new");
+    ASSERT_TRUE(AutoSave(*frame).PrepareCopy()());
     controller->GetOperations().RemoveMovies({0});
-    ASSERT_TRUE(frame->OpenSessionFile(path));
+    ASSERT_TRUE(frame->OpenSessionFile(copy));
     controller->GetOperations().FinishOpening();
-    ASSERT_EQ(State().sessionFilePath, path);
-    waitForCopy("second");
-    State().SetUserData("third");
-    frame->RunCommand(Command_SaveSession);
-    EXPECT_TRUE(State().IsSaved());
+    EXPECT_FALSE(State().IsSaved());
+    EXPECT_EQ(State().sessionFilePath, own);
 }
 
 /// The file dialog selects "review" alone, so its ending stays behind the name that is typed.
