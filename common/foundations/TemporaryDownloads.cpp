@@ -21,16 +21,12 @@ bool IsBeingWritten(const std::string& path)
     return isLocked;
 }
 
-/// False when it has to stay, because somebody still writes it.
+/// False when it stays: somebody still writes it, or its disk is away.
 bool DeleteFile(const std::string& path)
 {
     struct stat status;
-    if (lstat(path.c_str(), &status) != 0 || !S_ISREG(status.st_mode))
-        return true;
-    if (IsBeingWritten(path))
-        return false;
-    unlink(path.c_str());
-    return true;
+    return lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !IsBeingWritten(path) &&
+           unlink(path.c_str()) == 0;
 }
 
 } // namespace

@@ -18,7 +18,7 @@ public:
     /// failed must never be listed.
     void Add(const std::string& path);
     void Forget(const std::string& path); ///< the file is gone, and another may take its name
-    void DeleteFiles();                   ///< but what is still being written, which stays in the list
+    void DeleteFiles();                   ///< now; what can't be deleted yet stays in the list
     void DeleteAll();                     ///< the files and the list
 
 private:

@@ -176,7 +176,8 @@ bool QuorvaneApp::OnInit()
                       }});
     SaveWhenEndedByDesktop([] {
         SaveUnsavedWork();
-        App().temporaryDownloads.DeleteFiles(); // perhaps nobody starts the program here again
+        if (!App().session.IsQuitting())            // else another thread is deleting them
+            App().temporaryDownloads.DeleteFiles(); // perhaps nobody starts the program here again
     });
     OpenDialogs::Get().Register();
     WatchResponse();

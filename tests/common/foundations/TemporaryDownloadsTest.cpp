@@ -21,8 +21,11 @@ TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
     folder.Put("b.mov.part", "x");
     downloads.Forget(folder / "a.mov");
     EXPECT_EQ(TestFolder::Slurp(list), folder / "b.mov.part" + "\n" + folder / "c.mov" + "\n");
+    downloads.Add(folder / "away/d.mov");
     downloads.DeleteFiles();
-    EXPECT_EQ(ListDirectory(folder.GetPath()), std::vector{folder / "a.mov"});
+    EXPECT_FALSE(FileExists(folder / "c.mov"));
+    EXPECT_EQ(TestFolder::Slurp(list), folder / "away/d.mov" + "\n")
+        << "its disk may be back at the next start";
     downloads.DeleteAll();
     EXPECT_EQ(ListDirectory(folder.GetPath()), std::vector{folder / "a.mov"});
 }
