@@ -105,16 +105,16 @@ PreferenceTexts PreferencesStore::Read()
 {
     if (userFile.empty())
         userFile = JoinPath(GetUserConfigFolder(), "settings");
-    systemTexts = AsWritten(Parse(LeaveOutLastBlanks(ReadWholeFile(systemFile).value_or(""))));
     const std::optional<std::string> content = ReadWholeFile(userFile);
     isUnreadable = !content && FileExists(userFile);
     PreferenceTexts texts = Parse(content.value_or(""));
+    if (texts.empty() && hasUserTexts)
+        return {}; // the system's alone would look as if the user had taken back every choice
+    systemTexts = AsWritten(Parse(LeaveOutLastBlanks(ReadWholeFile(systemFile).value_or(""))));
     systemTexts.merge(GetFirstTexts());
     // What the user's file has was chosen, perhaps on a machine where everybody else has another value.
     for (const auto& chosen : texts)
         systemTexts.erase(chosen.first);
-    if (texts.empty() && hasUserTexts)
-        return {}; // the system's alone would look as if the user had taken back every choice
     const bool isFirstStart = texts.empty();
     hasUserTexts = !isFirstStart;
     for (const auto& [key, text] : systemTexts) {

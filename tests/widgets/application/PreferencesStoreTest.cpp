@@ -142,7 +142,7 @@ TEST_F(PreferencesStoreTest, WhatIsChangedForEverybodyReachesWhoHasStartedBefore
 TEST_F(PreferencesStoreTest, WhenTheFileIsLostTheUsersSettingsAreWrittenAnewBesideTheSystems)
 {
     home.Put("system/quorvane/settings", "AutoSave=1\n");
-    home.Put("config/quorvane/settings", "DisplayName=Zoë\n[UserScripts/script00]\nname=Publish\n");
+    home.Put("config/quorvane/settings", "DisplayName=Zoë\nVolume=1\n[UserScripts/script00]\nname=Publish\n");
     PreferencesStore store;
     Preferences preferences;
     preferences.Load(store);
@@ -150,7 +150,9 @@ TEST_F(PreferencesStoreTest, WhenTheFileIsLostTheUsersSettingsAreWrittenAnewBesi
     preferences->LineThickness = 7;
     preferences.Save();
     preferences.Flush();
+    home.Put("system/quorvane/settings", "AutoSave=1\nVolume=0.5\n");
     const PreferenceTexts texts = PreferencesStore().Read();
+    EXPECT_EQ(texts.at("Volume"), "1") << "the user's choice, though it is the first value";
     EXPECT_EQ(texts.at("LineThickness"), "7");
     EXPECT_EQ(texts.at("DisplayName"), "Zoë");
     EXPECT_EQ(texts.at("UserScripts/script00/name"), "Publish");
