@@ -87,7 +87,8 @@ void Renderings::TakeShown()
         TakeNew(shown);
         for (const MovieIndex movie : shown) {
             const std::optional<MovieListEntry> item = locator.FindItem(movie);
-            const bool isAnother = item && IsAnotherFile(*item);
+            // New frames of an image sequence come by themselves.
+            const bool isAnother = item && item->mediaKind != MediaKind_ImageSequence && IsAnotherFile(*item);
             if (isAnother && IsBeingWritten(item->fullPathFileName))
                 controller.GetStatusText().SetStatusText("The new " + item->GetDisplayName() +
                                                          " is still being written. Choose it again later.");
