@@ -52,8 +52,10 @@ void MediaFramePlayback::TakeToldRate(const MovieListEntry& entry)
 {
     constexpr float fastest = 1000;
     const RemoteMovieInfo& told = entry.remoteInfo;
-    // Off line nobody tells it. What was chosen for another sequence meanwhile is not this one's.
-    float rate = entry.durationScale != 1 ? entry.framesPerSecond : 0; // a still has the scale 1, and no rate
+    // Off line nobody tells it. What was chosen for another sequence meanwhile is not this one's, nor is the
+    // rate of a still, with the scale 1, or of a film, whose frames last longer.
+    const bool wasSequence = entry.durationScale != 1 && entry.frameDuration == 1;
+    float rate = wasSequence ? entry.framesPerSecond : 0;
     if (told.framesPerSecond >= 1 && told.durationScale != 1)
         rate = told.framesPerSecond;
     if (rate >= 1)

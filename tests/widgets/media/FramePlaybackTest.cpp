@@ -176,11 +176,15 @@ TEST_F(Sequence, PlaysAtTheRateThatWasToldElseAtItsOwnOrTheUsers)
 {
     Make(4);
     Preferences::GetInstance()->FramePlaybackFPS = 12;
-    for (const auto& [own, told, scale, played] :
-         {std::tuple(0, 30, 1000, 30), {0, 0, 0, 12}, {0, 1, 1, 12}, {18, 0, 0, 18}}) {
+    for (const auto& [own, frameDuration, told, scale, played] : {std::tuple(0, 0, 30, 1000, 30),
+                                                                  {0, 0, 0, 0, 12},
+                                                                  {0, 0, 1, 1, 12},
+                                                                  {18, 1, 0, 0, 18},
+                                                                  {50, 20, 0, 0, 12}}) {
         MediaFramePlayback sequence;
-        MovieListEntry found; // the third one was a still until now, the last one has its rate already
+        MovieListEntry found; // the third one was a still until now, the last one a film
         found.framesPerSecond = static_cast<float>(own);
+        found.frameDuration = frameDuration;
         found.remoteInfo.framesPerSecond = static_cast<float>(told);
         found.remoteInfo.durationScale = scale;
         ASSERT_TRUE(sequence.Probe(GetPath(0), found));
