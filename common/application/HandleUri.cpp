@@ -136,10 +136,12 @@ bool OpenFile(const Request& request)
     const std::string path = request.Get("path"), name = SessionNameFromPath(path);
     if (!mayOpen() || !MayShareFile(name) || !mayOpen()) // the session has gone on beside the question
         return true;
-    const bool takesName = request.word == "replace" || state.subject.empty() || state.subject == "Untitled";
+    // Also a session from which everything was removed, for the next client's.
+    const bool replaces = request.word == "replace" || (!HasItemsOrNote(state) && state.HasLostSavedItems());
+    const bool takesName = replaces || state.subject.empty() || state.subject == "Untitled";
     // The file does not become the session's own: the next Save must not overwrite it.
     const SessionFileResult result = Controller().GetOperations().OpenSessionFile(path);
-    if (IsReadWhole(result) && request.word == "replace")
+    if (IsReadWhole(result) && replaces)
         state.sessionFilePath.clear(); // nor the file of the session that it replaces
     if (IsReadWhole(result) && takesName && state.subject != name)
         Controller().GetOperations().SetSessionSubject(name);

@@ -43,7 +43,8 @@ bool SessionState::HasLostSavedItems() const
     const auto isSaved = [this](const MovieListEntry& item) {
         return savedItems.contains(item.registrationSerial);
     };
-    return !savedItems.empty() && std::ranges::none_of(playList.CopyMovies(), isSaved) &&
+    return !sessionFilePath.empty() && !savedItems.empty() &&
+           std::ranges::none_of(playList.CopyMovies(), isSaved) &&
            std::ranges::none_of(playList.CopyPendingEntries(), isSaved,
                                 &OrderedMovieList::PendingEntry::entry);
 }

@@ -104,10 +104,11 @@ bool SaveSessionAs(SessionFrame& frame)
     const std::shared_ptr<SessionState> state = frame.GetSessionState();
     const std::string& before = state->sessionFilePath;
     const std::string folder = before.empty() ? GetLastFolder() : GetParentDirectory(before);
-    const std::string name = state->HasLostSavedItems() ? "Untitled" // a quick Return would replace that file
-                             : !before.empty()          ? GetFileNameFromPath(before)
-                             : state->subject.empty()   ? "Untitled"
-                                                        : LocalFileName(state->subject);
+    const std::string name = state->HasLostSavedItems()
+                                 ? "" // a quick Return would replace that file, or the last client's
+                             : !before.empty()        ? GetFileNameFromPath(before)
+                             : state->subject.empty() ? "Untitled"
+                                                      : LocalFileName(state->subject);
     wxFileDialog dialog(GetWindowInUse(frame), Translated("Save Session As..."), ToWx(folder), ToWx(name),
                         L"*.qvj", wxFD_SAVE);
     if (dialog.ShowModal() != wxID_OK)

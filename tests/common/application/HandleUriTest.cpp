@@ -237,4 +237,9 @@ TEST(HandleUri, AnOpenedFileMayNameTheSessionButIsNotItsOwn)
         program.state->playList.RemoveGroup(group.name);
     EXPECT_EQ(open("replace", "b.qvj"), "b");
     EXPECT_EQ(program.state->sessionFilePath, "");
+
+    program.state->sessionFilePath = "/mine.qvj";
+    program.state->savedItems = {1};
+    EXPECT_EQ(open("merge", "First cut.qvj"), "First cut") << "what the session had was removed before";
+    EXPECT_EQ(program.state->sessionFilePath, "");
 }
