@@ -16,6 +16,7 @@
 #include <tuple>
 
 #include <fcntl.h>
+#include <fnmatch.h>
 #include <unistd.h>
 
 // -- Writing the file ---------------------------------------------------------------------------------------
@@ -354,7 +355,8 @@ bool Preferences::IsDefaultMaskPreset(const std::string& name)
 
 bool Preferences::IsAutoSavePath(const std::string& path)
 {
-    return GetFileNameFromPath(path).starts_with("autoSave_");
+    // Elsewhere it may be somebody's own file, which has kept the name that was proposed for it.
+    return fnmatch("*/[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]/autoSave_*", path.c_str(), 0) == 0;
 }
 
 std::string Preferences::GetAutoSavePath(const std::string& sessionKey,

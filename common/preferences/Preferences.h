@@ -82,7 +82,8 @@ public:
     /// call when every copy is to be kept, else one of the session's own copies or a new one, which joins
     /// them.
     std::string GetAutoSavePath(const std::string& sessionKey, Guarded<std::set<std::string>>& ownCopies);
-    /// An automatic copy. It never becomes the session's own file, where colleagues look for the session.
+    /// An automatic copy, where it was written. It never becomes the session's own file, where colleagues
+    /// look for the session.
     static bool IsAutoSavePath(const std::string& path);
 
     /// Puts the folder, or the file's folder, first among the hundred that are searched for missing media.

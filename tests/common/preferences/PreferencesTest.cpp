@@ -327,6 +327,8 @@ TEST_F(PreferencesTest, AutoSavePaths)
     EXPECT_TRUE(path.ends_with("/autoSave____a_b.qvj")) << path;
     EXPECT_TRUE(std::filesystem::is_directory(std::filesystem::path(path).parent_path()));
     EXPECT_EQ(preferences.GetAutoSavePath("../a/b", copies), path);
+    EXPECT_TRUE(Preferences::IsAutoSavePath(path));
+    EXPECT_FALSE(Preferences::IsAutoSavePath("/project/autoSave_review.qvj")) << "the user has named it so";
 
     const std::string foreign = GetParentDirectory(path) + "/autoSave_review.qvj";
     std::ofstream(foreign) << "what a crash has left, or a colleague's";
