@@ -12,6 +12,7 @@
 
 #include <atomic>
 #include <filesystem>
+#include <fstream>
 #include <future>
 #include <thread>
 #include <utility>
@@ -405,12 +406,11 @@ TEST_F(RenderedAgain, WhoeverShowsItTooEarlyIsToldSo)
 {
     operations.SelectMovie(0);
     ASSERT_TRUE(WaitFor([&] { return view.media == path; }));
+    home.Put("films/a", "x");
     std::atomic<bool> isTold = false;
     const std::future<void> render = std::async(std::launch::async, [&] {
-        for (size_t size = 1; size < 200 && !isTold; ++size) {
-            home.Put("films/a", std::string(size, 'x'));
-            std::this_thread::sleep_for(std::chrono::milliseconds(50));
-        }
+        for (; !isTold; std::this_thread::sleep_for(std::chrono::milliseconds(50)))
+            std::ofstream(path, std::ios::app) << 'x';
     });
     operations.SelectMovie(0);
     EXPECT_TRUE(
