@@ -44,11 +44,11 @@ void LineDisplayEntry::Flop()
 bool LineDisplayEntry::AddPoint(const StrokePoint& point, bool filter)
 {
     const float distance = GetFilterDistance();
-    const auto isNear = [&](const StrokePoint& earlier) {
-        return std::abs(point.x - earlier.x) < distance && std::abs(point.y - earlier.y) < distance;
-    };
-    // The first point is made twice, by the press and by the first move, and may lie on itself.
-    if (filter && points.size() > 1 && std::any_of(points.rbegin(), points.rend(), isNear))
+    const StrokePoint& last = points.back();
+    // The first point is made twice, by the press and by the first move, and may lie on itself. A stroke that
+    // goes back over itself keeps those points, too: else it would take a short cut from where it turned.
+    if (filter && points.size() > 1 && std::abs(point.x - last.x) < distance &&
+        std::abs(point.y - last.y) < distance)
         return false;
     points.push_back(point);
     if (points.size() == 2)

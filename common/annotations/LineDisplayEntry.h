@@ -26,7 +26,7 @@ public:
     void Flip() override;
     void Flop() override;
 
-    /// False, and nothing added, when `filter` is set and the point is as good as on an earlier one. For a
+    /// False, and nothing added, when `filter` is set and the point is as good as on the last one. For a
     /// stroke in a store use DisplayStore::AddLinePoint.
     bool AddPoint(const StrokePoint& point, bool filter);
 

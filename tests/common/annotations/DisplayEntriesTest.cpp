@@ -102,15 +102,16 @@ TEST(DisplayEntry, IsSeenInItsOwnViewOnly)
     }
 }
 
-TEST(LineDisplayEntry, DropsPointsNearAnyEarlierOne)
+TEST(LineDisplayEntry, DropsPointsNearTheLastOne)
 {
     LineDisplayEntry line("ann", 0.1f, 0.1f, 0x80FFFFFF, 2);
     EXPECT_FLOAT_EQ(128 / 255.f, line.GetPoints()[0].pressure);
     EXPECT_TRUE(line.AddPoint({0.1f, 0.1f, 0.5f}, true)) << "the second point may lie on the first";
     EXPECT_FLOAT_EQ(0.5f, line.GetPoints()[0].pressure);
     EXPECT_TRUE(line.AddPoint({0.2f, 0.1f, 1}, true));
-    EXPECT_FALSE(line.AddPoint({0.1014f, 0.0986f, 1}, true));
-    EXPECT_TRUE(line.AddPoint({0.1014f, 0.098f, 1}, true));
+    EXPECT_FALSE(line.AddPoint({0.2014f, 0.0986f, 1}, true));
+    EXPECT_TRUE(line.AddPoint({0.2014f, 0.098f, 1}, true));
+    EXPECT_TRUE(line.AddPoint({0.1014f, 0.0986f, 1}, true)) << "it goes back over itself";
     EXPECT_TRUE(line.AddPoint({0.2f, 0.1f, 1}, false));
 
     EraseDisplayEntry eraser("ann", 0.1f, 0.1f, 0, 2);

@@ -69,19 +69,19 @@ protected:
 
 } // namespace
 
-TEST_F(Tools, PencilSendsEachNewPlaceOnce)
+TEST_F(Tools, PencilSendsEachPlaceOnce)
 {
     pencil.OnMouseDown(controller, On({0.1f, 0.1f}, 0, 0.25f));
     EXPECT_THAT(TakeLines(), IsEmpty());
     EXPECT_EQ(Find<LineDisplayEntry>(), nullptr);
-    for (const float x : {0.2f, 0.3f, 0.2005f, 0.1005f, 0.15f}) // it goes back over itself
+    for (const float x : {0.2f, 0.3f, 0.3005f, 0.2f}) // it goes back over itself
         pencil.OnMouseDrag(controller, On({x, 0.1f}, 0, 0.25f));
     pencil.OnMouseUp(controller, On({0.15f, 0.1f}));
     EXPECT_THAT(
         TakeLines(),
         ElementsAre(StartsWith("LINE_START_V26;#0;0;5;0.100000;0.100000;4294967295;2.000;"),
                     "LINE_MOVE_V10;#0;0.100000;0.100000;0.25", "LINE_MOVE_V10;#0;0.200000;0.100000;0.25",
-                    "LINE_MOVE_V10;#0;0.300000;0.100000;0.25", "LINE_MOVE_V10;#0;0.150000;0.100000;0.25"));
+                    "LINE_MOVE_V10;#0;0.300000;0.100000;0.25", "LINE_MOVE_V10;#0;0.200000;0.100000;0.25"));
     EXPECT_EQ(Find<LineDisplayEntry>()->GetPoints().front().pressure, 0.25f);
 
     controller.GetOperations().Undo(0, 5);
