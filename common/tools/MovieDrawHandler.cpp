@@ -2,6 +2,7 @@
 
 #include "common/annotations/IDisplayEntry.h"
 #include "common/operations/ISessionView.h"
+#include "common/operations/Rights.h"
 #include "common/operations/SessionChanges.h"
 #include "common/operations/SessionController.h"
 #include "common/operations/SessionOperations.h"
@@ -30,11 +31,15 @@ ToolCursor MovieDrawHandler::OnMouseDown(SessionController& controller, const Po
     picture = GetPointedPicture(controller);
     const ToolPoint point = picture ? MakePoint(controller, event) : ToolPoint();
     isPressed = picture && (IsInPicture(point.shown) || IsUsedBesidePicture());
+    isPressedBeside = picture && !isPressed;
     return isPressed ? MovieMouseDown(controller, point) : ToolCursor::Cross;
 }
 
 ToolCursor MovieDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)
 {
+    if (isPressedBeside && MayDrawNow(controller) &&
+        GetPointedPicture(controller).isSecond == picture.isSecond) // not in the compared one beside it
+        OnMouseDown(controller, event);
     picture = GetPictureAgain(controller, picture);
     return isPressed && picture ? MovieMouseDrag(controller, MakePoint(controller, event))
                                 : ToolCursor::Cross;
@@ -44,7 +49,7 @@ ToolCursor MovieDrawHandler::OnMouseUp(SessionController& controller, const Poin
 {
     picture = GetPictureAgain(controller, picture);
     const bool isReleased = isPressed && picture;
-    isPressed = false;
+    isPressed = isPressedBeside = false;
     return isReleased ? MovieMouseUp(controller, MakePoint(controller, event)) : ToolCursor::Arrow;
 }
 

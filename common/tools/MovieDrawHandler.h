@@ -33,7 +33,8 @@ protected:
     virtual ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieModifiersChanged(SessionController&, int) { return ToolCursor::Cross; }
-    /// Whether a press beside the picture counts, where nobody would see a drawing.
+    /// Whether a press beside the picture counts. Else it does so where the pointer comes in: nobody would
+    /// see what is drawn there.
     virtual bool IsUsedBesidePicture() const { return false; }
     static bool IsInPicture(QVPoint<float> shown);
 
@@ -51,6 +52,7 @@ private:
 
     PointedPicture picture;
     bool isPressed = false;
+    bool isPressedBeside = false; ///< and has not come into the picture yet
 };
 
 /// The drawing is complete: the others get it, and this user can undo it.

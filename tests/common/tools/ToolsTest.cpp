@@ -308,6 +308,20 @@ TEST_F(Tools, ANoteAtTheLowerEdgeGrowsUpwardsAndIsTakenWhereItIsSeen)
     EXPECT_NEAR(getNote().box.y1 * 900, 138, 1);
 }
 
+TEST_F(Tools, AStrokeFromBesideThePictureBeginsWhereItComesIn)
+{
+    SetLook({.window = {1600, 1200}}); // black above and below
+    for (IMovieWindowDrawHandler* tool : std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow}) {
+        tool->OnMouseDown(controller, At({500, 50}));
+        tool->OnMouseDrag(controller, At({500, 100}));
+        EXPECT_THAT(TakeLines(), IsEmpty());
+        for (const float y : {200.f, 300.f})
+            tool->OnMouseDrag(controller, At({500, y}));
+        tool->OnMouseUp(controller, At({500, 300}));
+        EXPECT_THAT(TakeLines(), testing::Not(IsEmpty()));
+    }
+}
+
 TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
 {
     SetLook({.window = {1600, 1200}}); // black above and below
@@ -317,8 +331,6 @@ TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
         tool.OnMouseUp(controller, At({700, 500}));
         return TakeLines();
     };
-    for (IMovieWindowDrawHandler* tool : std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow})
-        EXPECT_THAT(drag(*tool, {500, 50}), IsEmpty());
     for (const QVPoint<float> place : {QVPoint<float>{500, 50}, {900, 800}}) {
         EXPECT_FALSE(drag(text, {400, 300}).empty());
         EXPECT_FALSE(typing.empty());
