@@ -13,6 +13,7 @@
 #include <algorithm>
 
 static constexpr float smallestTextBox = 49; // pixels each way
+static constexpr float clickedWidth = 200;   // of one that was not drawn, on the screen: whole words fit
 
 // -- The text box of the last press -------------------------------------------------------------------------
 
@@ -99,10 +100,12 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDown(SessionController& control
     if (!shown.editing)
         keys.StopTyping(); // which may remove a text box
     switch (hit.part) {
-    case TextBoxPart::ResizeCorner: {
+    case TextBoxPart::ResizeCorner:
+    case TextBoxPart::TitleBar: { // of a text box that is shown higher up, to be read whole: there
         GetPicture().Mirror(shown);
         const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
-        last = {seen.x1, seen.y1};
+        const QVPoint<float> corner{seen.x1, seen.y1};
+        last = hit.part == TextBoxPart::ResizeCorner ? corner : QVPoint{last.x - corner.x, last.y - corner.y};
         break;
     }
     case TextBoxPart::Inside:
@@ -135,14 +138,11 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
         SetBox(controller, MakeBox(last, place));
         return ToolCursor::Cross;
     case TextBoxPart::TitleBar: {
-        TextDisplayEntry shown = *textBox;
-        GetPicture().Mirror(shown);
-        // A text box that is shown higher up, to be read whole, moves on from where it is seen.
-        const QVBox2<float> seen = GetVisibleBox(shown, GetPicture().size);
-        const float x = place.x - last.x + (seen.x1 - shown.box.x1);
-        const float y = place.y - last.y + (seen.y1 - shown.box.y1);
-        last = place;
-        SetBox(controller, {shown.box.x1 + x, shown.box.y1 + y, shown.box.x2 + x, shown.box.y2 + y});
+        // Its icon and its title stay in the picture, also in a larger window.
+        const QVPoint<float> corner{std::max(place.x - last.x, 0.f), std::min(place.y - last.y, 1.f)};
+        const float width = textBox->box.x2 - textBox->box.x1;
+        const float height = textBox->box.y1 - textBox->box.y2;
+        SetBox(controller, {corner.x, corner.y, corner.x + width, corner.y - height});
         return ToolCursor::ClosedHand;
     }
     case TextBoxPart::Inside:
@@ -150,7 +150,9 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
         return ToolCursor::Text;
     default:
         ChangeHit(controller, [&](TextDisplayEntry& pressed) {
-            pressed.closePressed = pressed.IsOnCloseIcon(point.shown, GetPicture().size);
+            TextDisplayEntry seen = pressed;
+            seen.box = GetVisibleBox(pressed, GetPicture().size);
+            pressed.closePressed = seen.IsOnCloseIcon(point.shown, GetPicture().size);
         });
         return ToolCursor::Hand;
     }
@@ -160,6 +162,11 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseUp(SessionController& controlle
 {
     if (hit.part == TextBoxPart::CloseIcon)
         MovieMouseDrag(controller, point);
+    if (isNew && IsClick(last, point.shown)) {
+        const float width = std::min(clickedWidth * GetPicture().zoom.scale / GetPicture().size.x, 1.f);
+        const float left = std::clamp(last.x, 0.f, 1 - width);
+        SetBox(controller, MakeBox({left, last.y}, {left + width, last.y}));
+    }
     const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));
     if (!textBox)
         return ToolCursor::Arrow;

@@ -31,7 +31,9 @@ private:
     QVBox2<float> MakeBox(QVPoint<float> corner, QVPoint<float> opposite) const;
 
     ITextKeys& keys;
-    TextBoxHit hit;      ///< of the last press
-    bool isNew = false;  ///< that text box was made since the press
-    QVPoint<float> last; ///< shown places: of the pointer, or while sizing the corner that stays
+    TextBoxHit hit;     ///< of the last press
+    bool isNew = false; ///< that text box was made since the press
+    /// Shown places: of the pointer, or while sizing the corner that stays. While moving, where in the text
+    /// box the pointer holds it.
+    QVPoint<float> last;
 };

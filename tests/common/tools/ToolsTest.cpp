@@ -285,11 +285,11 @@ TEST_F(Tools, ANoteIsHitAsFarDownAsItsTextReaches)
                                            At({corner.x + x * factor, corner.y + y * factor}).view)
                 .part;
         };
-        EXPECT_EQ(partAt(44, 44), TextBoxPart::ResizeCorner) << scale;
+        EXPECT_EQ(partAt(195, 44), TextBoxPart::ResizeCorner) << scale;
         EXPECT_EQ(partAt(10, 80), TextBoxPart::None);
         state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->SetText("a\nb\nc");
         EXPECT_EQ(partAt(10, 80), TextBoxPart::Inside);
-        EXPECT_EQ(partAt(44, 84), TextBoxPart::ResizeCorner);
+        EXPECT_EQ(partAt(195, 84), TextBoxPart::ResizeCorner);
         EXPECT_EQ(partAt(10, 92), TextBoxPart::None);
         StopTyping();
     }
@@ -303,6 +303,12 @@ TEST_F(Tools, ANoteAtTheLowerEdgeGrowsUpwardsAndIsTakenWhereItIsSeen)
     text.OnMouseDown(controller, At({404, 900 - 128 + 48}));
     text.OnMouseUp(controller, At({404, 900 - 128 + 48}));
     EXPECT_EQ(getNote().caret, 2u);
+
+    const std::string other = AddTextBox({800, 840})->objectId;
+    state.GetDisplayStore()->Edit<TextDisplayEntry>(other)->SetText("a\nb\nc\nd\ne");
+    text.OnMouseDown(controller, At({812, 900 - 128 + 12})); // its icon
+    text.OnMouseUp(controller, At({812, 900 - 128 + 12}));
+    EXPECT_FALSE(state.FindDisplayEntry(other));
 
     Draw(text, {{440 / 1600.f, 120 / 900.f}, {440 / 1600.f, 130 / 900.f}}); // by its title bar
     EXPECT_NEAR(getNote().box.y1 * 900, 138, 1);
@@ -407,6 +413,11 @@ TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
     drag({600, 305}, {600, 105});
     EXPECT_EQ(findPart({600, 151}), TextBoxPart::TitleBar);
     drag({600, 151}, {600, 305});
+    EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
+    text.OnMouseDown(controller, At({600, 305}));
+    for (const float y : {105.f, 305.f}) // out and back without letting go
+        text.OnMouseDrag(controller, At({600, y}));
+    text.OnMouseUp(controller, At({600, 305}));
     EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
     // An older version let it be dragged out.
     state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = {0.25f, 1.05f, 0.5f, 0.9f};
