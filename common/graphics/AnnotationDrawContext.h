@@ -17,6 +17,6 @@ struct AnnotationDrawContext {
     DrawingCamera camera;
     bool flip = false;             ///< the item is shown mirrored, left to right
     bool flop = false;             ///< and top to bottom
-    bool typing = true;            ///< the caret and the selection are seen; not in a file
+    bool onScreen = true;          ///< a text box shows its icon, caret and selection; not in a file
     BrushTexture* brush = nullptr; ///< the strokes' stamp; without one there are no strokes
 };

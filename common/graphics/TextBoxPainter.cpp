@@ -101,16 +101,18 @@ void TextBoxPainter::Draw(const TextDisplayEntry& textBox, const AnnotationDrawC
     const QVPoint<float> corner = grid.Snap({box.x1, box.y1});
     box = {corner.x, corner.y, box.x2 + corner.x - box.x1, box.y2 + corner.y - box.y1};
     DrawBackground(box, ToColour(textBox.boxColour));
-    Quads icon;
-    icon.Add({box.x1 + 4 * pixel.x, box.y1 - 4 * pixel.y, box.x1 + 20 * pixel.x, box.y1 - 20 * pixel.y},
-             {0, 0, 1, 1});
-    DrawTexturedQuads(icon.vertices, icon.coordinates, textBox.closePressed ? pressedCloseIcon : closeIcon,
-                      {}, DrawFlag_Blend);
+    if (context.onScreen) {
+        Quads icon;
+        icon.Add({box.x1 + 4 * pixel.x, box.y1 - 4 * pixel.y, box.x1 + 20 * pixel.x, box.y1 - 20 * pixel.y},
+                 {0, 0, 1, 1});
+        DrawTexturedQuads(icon.vertices, icon.coordinates,
+                          textBox.closePressed ? pressedCloseIcon : closeIcon, {}, DrawFlag_Blend);
+    }
 
     const QVPoint<float> firstPen{box.x1 + TextLayout::margin * pixel.x,
                                   box.y1 - TextLayout::firstBaseLine * pixel.y};
     QVPoint<float> pen = firstPen;
-    const bool isTyped = textBox.editing && context.typing;
+    const bool isTyped = textBox.editing && context.onScreen;
     for (size_t line = 0; line < layout.GetLines().size(); ++line) {
         if (pen.y + TextLayout::lineHeight * pixel.y < view.bottom)
             break; // the rest lies below the view

@@ -394,7 +394,7 @@ void PicturePainter::PaintDrawings(const RenderPass& pass, DisplayStore& drawing
                           pass.scene.view.fieldOfView360};
     context.flip = pass.item.flip;
     context.flop = pass.item.flop;
-    context.typing = pass.onScreen;
+    context.onScreen = pass.onScreen;
     context.brush = &brush;
 
     glPushMatrix();

@@ -297,10 +297,13 @@ TEST_F(AnnotationPainterTest, NotesShowTheirTextCaretAndSelection)
     textBox->MoveCaret(0, false);
     Paint();
     EXPECT_NEAR(countBlue(), letters + 16, 2);
-    context.typing = false;
+    const auto getIcon = [&] { return Pixel(0.1f + 8.f / width, 0.9f - 12.f / height); };
+    EXPECT_NE(getIcon(), textBoxGround);
+    context.onScreen = false;
     Paint();
     EXPECT_EQ(countBlue(), letters) << "a saved picture has no caret";
-    context.typing = true;
+    EXPECT_EQ(getIcon(), textBoxGround) << "nor a button";
+    context.onScreen = true;
     textBox->SelectAll();
     Paint();
     EXPECT_NEAR(Pixel(0.1f + 5.f / width, 0.9f - 25.f / height) >> 16, 0xd9 * 3 / 4, 2);
