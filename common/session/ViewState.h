@@ -31,7 +31,8 @@ struct ViewState {
 
     // The picture in the movie window
     QVPoint<float> aspectScale{1, 1};     ///< stretches the picture for its pixel ratio
-    QVPoint<float> viewSize;              ///< of the window's view in pixels, when the extents were computed
+    QVPoint<int> windowSize;              ///< in pixels, when the extents were computed
+    QVPoint<float> viewSize;              ///< of one picture's part of the window
     Extents mainExtents;                  ///< the view before the zoom, in pictures
     Extents secondExtents;                ///< of the compare picture
     QVPoint<float> pictureSize;           ///< of the shown picture in pixels

@@ -271,6 +271,7 @@ static void StoreView(const PicturePainter& painter, const RenderScene& scene, P
     if (scene.layout.compare)
         view->secondExtents = painter.PreparePass(scene, 1, window, true).fitted;
     view->aspectScale = first.aspectScale;
+    view->windowSize = {window.width, window.height};
     view->viewSize = {float(first.area.width), float(first.area.height)};
     view->pictureSize = {first.area.width / (first.fitted.right - first.fitted.left),
                          first.area.height / (first.fitted.top - first.fitted.bottom)};

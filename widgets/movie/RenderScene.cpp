@@ -103,6 +103,13 @@ std::optional<RenderScene> TakeScene(SessionState& state, int frame, bool hasSec
     return scene;
 }
 
+static bool IsShown(const SessionState& state, MovieIndex movie)
+{
+    const MovieIndex current = state.currentMovieIndex;
+    const LockedEntry linked = state.playList.GetLinkedEntry(current);
+    return movie == current || (linked && linked->movieIndex == movie);
+}
+
 RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& entry,
                              const DrawingCamera& camera, const ZoomState& zoom)
 {
@@ -116,6 +123,11 @@ RenderScene TakeSceneForFile(const SessionState& state, const MovieListEntry& en
         scene.verticalAngle = camera.yaw;
     }
     scene.layout = GetPictureLayout(scene.view, false);
+    if (!IsShown(state, entry.movieIndex)) { // two others may share the window now
+        const QVPoint<int> window = scene.view.windowSize;
+        const PixelRect area = GetPassArea(0, {window.x, window.y}, scene.layout);
+        scene.view.viewSize = {float(area.width), float(area.height)};
+    }
     scene.layout.stereoOutput = scene.layout.stereoInput;
     scene.layout.stereoEyes = StereoEyes_Both;
     CopySettings(scene);

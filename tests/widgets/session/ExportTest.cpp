@@ -1,5 +1,6 @@
 // What leaves the real window as files, looked at by another program.
 #include "common/annotations/LineDisplayEntry.h"
+#include "common/annotations/TextDisplayEntry.h"
 #include "common/colour/OcioInterface.h"
 #include "common/foundations/MediaCipher.h"
 #include "common/operations/FrameSaving.h"
@@ -223,6 +224,25 @@ TEST_F(Export, AShorterComparedItemIsSavedAndClearedAtItsLastFrame)
     EXPECT_EQ(Describe(Exported("bars1_mov.00003.jpg")), "128,72");
     EXPECT_FALSE(State().GetDisplayStore()->MovieHasEntries(0) ||
                  State().GetDisplayStore()->MovieHasEntries(1));
+}
+
+TEST_F(Export, ATextIsAsLargeWhenOtherItemsAreCompared)
+{
+    for (const MovieIndex movie : std::initializer_list<MovieIndex>{0, 1, 2})
+        AddBars(movie, "1600x900", 1);
+    State().AddDisplayEntry(0, 0,
+                            std::make_unique<TextDisplayEntry>("me", QVBox2<float>{0.1f, 0.9f, 0.6f, 0.3f},
+                                                               0xffffffff, 0, "Soften the left edge"));
+    const auto save = [this] {
+        State().MarkFrameChanged(0, 0);
+        return TestFolder::Slurp(FrameSaving(*controller).SaveAnnotatedFramesOfMovie(0).images.at(0).path);
+    };
+    const std::string alone = save();
+    const float width = State().view->viewSize.x;
+    controller->GetOperations().SelectMovie(1);
+    controller->GetOperations().LinkMovies(1, 2);
+    ASSERT_TRUE(WaitFor([&] { return State().view->viewSize.x < width; }));
+    EXPECT_EQ(save(), alone);
 }
 
 TEST_F(Export, ASequencePlaysItsMembersAndSavesTheFrameOfOne)
