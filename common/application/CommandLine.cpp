@@ -1,6 +1,7 @@
 #include "common/application/CommandLine.h"
 
 #include "common/foundations/Encodings.h"
+#include "common/foundations/Files.h"
 #include "common/foundations/Text.h"
 #include "common/preferences/Preferences.h"
 
@@ -14,7 +15,7 @@ namespace
 
 constexpr int wrongCommandLine = 2;
 
-constexpr char usage[] = R"(Usage: quorvane [options]
+constexpr char usage[] = R"(Usage: quorvane [options] [MEDIA...]
   or:  quorvane ADDRESS
   or:  quorvane SESSION.qvj
 
@@ -64,11 +65,18 @@ constexpr option options[] = {{"username", required_argument, nullptr, Username}
                               {"nohelp", no_argument, nullptr, NoHelp},
                               {}};
 
-std::string GetAbsolutePath(const char* path)
+std::string GetAbsolutePath(const std::string& path)
 {
     std::error_code error;
     const std::filesystem::path absolute = std::filesystem::absolute(path, error);
     return error ? path : absolute.lexically_normal().string();
+}
+
+/// File managers name a file by its address.
+std::string GetNamedFile(std::string_view argument)
+{
+    constexpr std::string_view mark = "file://";
+    return argument.starts_with(mark) ? DecodePercent(argument.substr(mark.size())) : std::string(argument);
 }
 
 /// Takes one option's value; what is wrong with it, or the empty text.
@@ -137,8 +145,13 @@ std::string TakeAll(CommandLine& line, int argc, char** argv, bool& help)
     }
     if (!error.empty())
         return error;
-    if (optind < argc)
-        return std::string("what is \"") + argv[optind] + "\"?";
+    line.isFileAlone = argc > 1 && optind == 1; // media, and nothing else
+    for (; optind < argc; ++optind) {
+        const std::string path = GetAbsolutePath(GetNamedFile(argv[optind]));
+        if (!FileExists(path) || StringToLower(path).ends_with(".qvj"))
+            return std::string("what is \"") + argv[optind] + "\"?";
+        line.add.push_back(path);
+    }
     if (!line.password.empty() && line.username.empty())
         return "--password needs --username";
     return "";
@@ -148,7 +161,7 @@ std::string TakeAll(CommandLine& line, int argc, char** argv, bool& help)
 bool TakeLinkOrFile(CommandLine& line, char* argument)
 {
     const std::string_view text = argument;
-    constexpr std::string_view uriMark = "uri:", fileMark = "file://";
+    constexpr std::string_view uriMark = "uri:";
     if (text.starts_with(uriMark) || text.starts_with("quorvane:")) {
         line.uri = text.substr(text.starts_with(uriMark) ? uriMark.size() : 0);
         if (char* const query = std::strchr(argument, '?');
@@ -156,11 +169,10 @@ bool TakeLinkOrFile(CommandLine& line, char* argument)
             std::memset(query + 1, '*', std::strlen(query + 1)); // it may hold a password
         return true;
     }
-    const std::string path =
-        text.starts_with(fileMark) ? DecodePercent(text.substr(fileMark.size())) : std::string(text);
+    const std::string path = GetNamedFile(text);
     if (path.starts_with('-') || !StringToLower(path).ends_with(".qvj"))
         return false;
-    line.open = GetAbsolutePath(path.c_str());
+    line.open = GetAbsolutePath(path);
     line.isFileAlone = true;
     return true;
 }

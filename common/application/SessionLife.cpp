@@ -93,7 +93,7 @@ void SessionLife::Apply(const CommandLine& commandLine)
     if (!commandLine.open.empty())
         filesToOpen = {commandLine.open};
     filesToAdd = commandLine.add;
-    // Whoever double-clicks on a session file has chosen what the start dialog asks for.
+    // Whoever double-clicks on a file has chosen what the start dialog asks for.
     const bool isOpened = !commandLine.HasLogin() && OpenNamedFiles();
     if (isOpened && commandLine.isFileAlone)
         return;
@@ -122,6 +122,7 @@ bool SessionLife::OpenNamedFiles()
     if (const std::vector<std::string> paths = std::exchange(filesToAdd, {}); !paths.empty()) {
         controller->GetOperations().AddOpenedItems(); // its items come first
         controller->AddMovies(paths);
+        isOpened = true;
     }
     return isOpened;
 }

@@ -82,6 +82,10 @@ TEST(CommandLine, TheDesktopNamesALinkOrASessionFileAlone)
     EXPECT_EQ(Parsed({"/shots/day 1.qvj"}).line.open, "/shots/day 1.qvj");
     EXPECT_TRUE(Parsed({"/shots/day 1.qvj"}).line.isFileAlone);
     EXPECT_EQ(Parsed({"file:///shots/a+b%201.qvj"}).line.open, "/shots/a+b 1.qvj");
+    const std::string film = std::filesystem::temp_directory_path().string();
+    EXPECT_EQ(Parsed({film, "file://" + film}).line.add, std::vector(2, film)) << "or media";
+    EXPECT_TRUE(Parsed({film}).line.isFileAlone);
+    EXPECT_FALSE(Parsed({film, "--username=anna"}).line.isFileAlone);
     const Parsed secret({"quorvane://session/a1b2?password=secret"});
     EXPECT_EQ(secret.arguments[1].find("secret"), std::string::npos) << "other users can list it";
 }

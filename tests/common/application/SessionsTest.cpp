@@ -332,6 +332,10 @@ TEST_F(Sessions, AreEnteredFromTheCommandLine)
     commandLine.add = {"/films/a.mov"};
     program.session.Apply(commandLine);
     EXPECT_EQ(program.TakeShown(), "add /films/a.mov, start dialog anna");
+    commandLine.isFileAlone = true;
+    program.session.Apply(commandLine);
+    EXPECT_EQ(program.TakeShown(), "add /films/a.mov");
+    commandLine.isFileAlone = false;
 
     commandLine.password = "red";
     program.session.Apply(commandLine);
