@@ -12,5 +12,6 @@ bool LoginServerSelection::HasSecondServer() const
     LoginServerSelection second = *this;
     second.usePrimary = false;
     const std::string& host = second.GetDefaultLoginServerHost();
-    return usePrimary && !host.empty() && host != GetDefaultLoginServerHost();
+    const bool isOne = !host.empty() && !host.ends_with(".example"); // such a name only stands for one
+    return usePrimary && isOne && host != GetDefaultLoginServerHost();
 }

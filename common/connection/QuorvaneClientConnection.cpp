@@ -40,8 +40,10 @@ void QuorvaneClientConnection::SetSettings(const ConnectionSettings& changed)
 
 static std::string DescribeFailure(const ConnectionSettings& settings, const std::string& reason)
 {
-    return FormatText("%s, port %d: %s", settings.GetLoginServerHost().c_str(), settings.GetLoginServerPort(),
-                      reason.c_str());
+    const std::string host = settings.GetLoginServerHost();
+    if (host.ends_with(".example")) // no server can have such a name
+        return "No session server has been named on this computer yet. The guide tells how to set up a team.";
+    return FormatText("%s, port %d: %s", host.c_str(), settings.GetLoginServerPort(), reason.c_str());
 }
 
 void QuorvaneClientConnection::Run(const std::string& user, const std::string& password,

@@ -68,7 +68,9 @@ BackgroundTexts DescribeEmptySession(const SessionState& state, const std::strin
 {
     // While a log-in is tried there is no room yet.
     if (!state.HasKeyForGuests() || IsOfflineRoom(state.roomAddress))
-        return {"Offline Session", "Use the 'Go Online' button to receive a session key."};
+        return {"Offline Session", "Use the 'Go Online' button to receive a session key.\n"
+                                   "To work alone, add media via the playlist or by\n"
+                                   "dragging files onto this window."};
     const bool isOpen = state.IsRoomOpen();
     const std::string keyText =
         isOpen ? "Your session key is " + StringToUpper(key) : "This session is closed.";
