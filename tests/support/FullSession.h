@@ -8,7 +8,6 @@
 #include "common/transfer/FileTransferAccount.h"
 #include "tests/support/StoredItem.h"
 
-#include <cmath>
 #include <string>
 
 inline MovieListEntry Movie(MovieIndex index, const std::string& path)
@@ -46,15 +45,25 @@ inline SessionSnapshot FullSession(const std::string& folder = "/films")
     film.outHandle = 5;
     film.inFrame = 0;
     film.outFrame = 49;
+    film.playOnlyRange = false;
     film.zoomState = ZoomState{0.5f, 0.4f, 0.6f};
     film.aspectRatioModifiers->Set(4, 3, 16, 9);
+    film.aspectRatioModifiers->applyToAllMovies = true;
     film.movieMask->SetEnabled(true);
     film.movieMask->SetRatio(2.39f, 1);
     film.movieMask->SetAlpha(0.75f);
-    film.colourSettings.offsetRed = 0.1f;
-    film.colourSettings.multiplierGreen = std::log(2.0f);
-    film.colourSettings.gamma = std::log(1.2f);
-    film.colourSettings.activeChannels = Channels_Green;
+    film.movieMask->SetCenter(0.25f, 0.125f);
+    film.movieMask->SetApplyToAllMovies(true);
+    film.colourSettings = {"/a.cube", ColourRange_Full,
+                           true,      true,
+                           true,      0.1f,
+                           0.2f,      0.3f,
+                           0.4f,      0.5f,
+                           0.6f,      0.7f,
+                           0.8f,      0.9f,
+                           true,      1.0f,
+                           1.1f,      1.2f,
+                           false,     Channels_Green};
     film.ocioLook = "warm";
     film.trackerIds.ftrackAssetVersionId = "abc-1";
     MovieListEntry sequence = Movie(7, "/tmp/one.ref");
@@ -62,6 +71,7 @@ inline SessionSnapshot FullSession(const std::string& folder = "/films")
     still.hash = film.linkedHash;
     still.transferAccount = CreateAccountForURL(URL("ftp://user:secret@host/films/still.png"));
     still.uploaded = true;
+    still.colourSettings.offsetBlue = 0.1f;
     session.movies = {film, sequence, still};
 
     DisplayStore& store = session.annotations;

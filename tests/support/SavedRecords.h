@@ -72,11 +72,17 @@ private:
         if (item.outFrame > 0)
             Add(name, "range", item.inFrame, item.outFrame, item.playOnlyRange);
         Add(name, "view", item.enableFlip, item.enableFlop, zoom.scale, zoom.centreX, zoom.centreY,
-            ratio.sourceWidth, ratio.sourceHeight, ratio.targetWidth, ratio.targetHeight);
+            ratio.sourceWidth, ratio.sourceHeight, ratio.targetWidth, ratio.targetHeight,
+            ratio.applyToAllMovies);
         if (mask.IsEnabled())
-            Add(name, "mask", mask.GetWidth(), mask.GetHeight(), mask.GetAlpha());
-        Add(name, "colours", colours.offsetRed, colours.multiplierGreen, colours.gamma,
-            int(colours.activeChannels), item.ocioLook);
+            Add(name, "mask", mask.GetWidth(), mask.GetHeight(), mask.GetAlpha(), mask.GetCenterX(),
+                mask.GetCenterY(), mask.GetApplyToAllMovies());
+        Add(name, "colours", colours.lutPath, int(colours.colourRange), colours.linearToLog,
+            colours.applyColourGradingLUTToAllMovies, colours.applyColourGradingChangesToAllMovies,
+            colours.offsetAll, colours.offsetRed, colours.offsetGreen, colours.offsetBlue,
+            colours.multiplierRed, colours.multiplierGreen, colours.multiplierBlue, colours.saturation,
+            colours.tint, colours.invert, colours.brightness, colours.gamma, colours.contrast,
+            colours.enabled, int(colours.activeChannels), item.ocioLook);
     }
 
     void AddAnnotations(const MovieListEntry& item)

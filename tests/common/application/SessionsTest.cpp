@@ -117,6 +117,7 @@ TEST_F(Sessions, TakeNothingOfTheOneBefore)
         operations.SetSessionUserData("Client A");
         operations.AddTrackerRecord({0, "#other", -1, "Client A"});
         controller->ShareEncryptionKeys({"a", "b"});
+        controller->SetExportingEncryptedMediaLocked(false);
         ChangeView(program, CompareMode_Stacked, 0.25f);
         state.view->stereoEnabled = true;
         account->url.Parse("ftp://studio/secret.mov");
@@ -126,6 +127,7 @@ TEST_F(Sessions, TakeNothingOfTheOneBefore)
         return program.GetItems() + state.subject + "," + state.userData + "," + state.chatText + "," +
                state.encryptionKeys.Copy().cipherKey + "," + DescribeView(state) +
                (state.view->stereoEnabled ? " stereo" : "") +
+               (state.exportingEncryptedMediaLocked ? "" : " exporting") +
                (state.playList.GroupExists("Client A") ? " group" : "") +
                (state.playList.HasPendingEntries() ? " waiting" : "") +
                (state.downloads.empty() ? "" : " download");

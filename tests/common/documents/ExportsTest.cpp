@@ -66,7 +66,7 @@ TEST_F(Exports, NothingIsOverwrittenAndTheNewestPictureIsFound)
 {
     EXPECT_EQ(GetExportFolder(state, false), "");
     const std::string first = GetExportFolder(state, true);
-    EXPECT_THAT(first, ContainsRegex("/reviews/[0-9]{4}-[0-9]{2}-[0-9]{2}-ABC-123$"));
+    EXPECT_EQ(first, home / "reviews/" + TrimWhiteSpace(GetCommandOutput("date +%F")) + "-ABC-123");
     state.exportFolder.clear();
     const std::string folder = GetExportFolder(state, true);
     EXPECT_EQ(folder, first + " (2)");
@@ -301,6 +301,7 @@ TEST_F(Exports, TheNotesListEachItemThatHasSomeOnAPageOfItsOwn)
     store->AddEntry(3, 0,
                     std::make_unique<CircleDisplayEntry>("me", QVBox2<float>{0, 1, 1, 0}, 0xff, "me:1"));
     ASSERT_TRUE(WriteNotesPdf(state, pdfPath));
+    EXPECT_THAT(GetPages()[0], HasSubstr(GetCommandOutput("date +-%m-%Y")));
     EXPECT_THAT(
         GetPages(),
         ElementsAre(
@@ -349,6 +350,9 @@ TEST_F(Exports, AFramesNumberIsNeverPartedFromItsPicture)
         EXPECT_THAT(GetPages().back(), HasSubstr("Frame: 2\nsecond")) << height;
         EXPECT_THAT(Ask("pdfimages -list"), ContainsRegex(" " + page + " +1 image")) << height;
     }
+    Preferences::GetInstance()->PdfGenQuality = PdfQuality_Reduced;
+    WriteNotesPdf(state, pdfPath, [&](const auto&...) { return MakeImage("large.png", 2000, 10); });
+    EXPECT_THAT(Ask("pdfimages -list"), HasSubstr(" 515 ")) << "no more pixels than points";
 }
 
 TEST(TimelineXml, WhatIsWrittenIsReadAgain)

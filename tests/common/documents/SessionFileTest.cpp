@@ -311,6 +311,7 @@ TEST(SessionFile, GuestsAreNotAskedAtOnceForThePasswordOfAServerThatATrackersFil
     }
     const SessionFileContent content = Read(WriteSessionXml(session));
     EXPECT_TRUE(content.items.at(0).options.guestShouldAutomaticallyDownload);
+    EXPECT_EQ(content.items.at(0).options.trackerIds.nimTaskId, 4);
     EXPECT_FALSE(content.items.at(1).options.guestShouldAutomaticallyDownload);
     EXPECT_TRUE(content.items.at(1).options.ownerShouldAutomaticallyDownload);
 }

@@ -383,7 +383,7 @@ TEST_F(FtrackAdding, AddressesAreRenewedAfterFiveMinutes)
 TEST_F(FtrackAdding, AnItemFromALinkAsksOnceForALoginAndIsCompletedAfterIt)
 {
     const std::vector<FtrackVersion> versions = GetDailies();
-    preferences->ftrackEncryptAtRest = true;
+    preferences->ftrackEncryptAtRest = preferences->ftrackConnectViaProxy = true;
     AddByLink(versions[0].id);
     AddByLink(versions[1].id, "Updating"); // as a session file may hold it
     FtrackLogin::GetInstance().loggedIn = false;
@@ -398,7 +398,7 @@ TEST_F(FtrackAdding, AnItemFromALinkAsksOnceForALoginAndIsCompletedAfterIt)
     EXPECT_EQ(Item().trackerIds.ftrackResourceId, "UpdateMe");
     EXPECT_EQ(Refresh(), 2);
     EXPECT_THAT(Names(), ElementsAre("comp v1", "anim v2"));
-    EXPECT_TRUE(Item().transferAccount->encryptFiles);
+    EXPECT_TRUE(Item().transferAccount->encryptFiles && Item().transferAccount->useProxy);
     EXPECT_EQ(session.streams.size(), 2u);
 }
 

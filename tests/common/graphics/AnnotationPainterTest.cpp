@@ -161,11 +161,11 @@ TEST_F(AnnotationPainterTest, WhatWasErasedDoesNotComeBackOnTheNeighbouringFrame
         Stroke({0.1f, height + 0.1f}, {0.9f, height + 0.1f}, white, frame);
     }
     Stroke({0.1f, 0.4f}, {0.9f, 0.4f});
-    Paint({10, 10});
+    Paint({1, 1});
     for (const float height : {0.2f, 0.6f}) {
-        EXPECT_NEAR(Pixel(0.3f, height) & 255, 255 * 10 / 11., 12);
+        EXPECT_NEAR(Pixel(0.3f, height) & 255, 255 / 2., 12);
         EXPECT_EQ(Pixel(0.5f, height), 0);
-        EXPECT_NEAR(Pixel(0.5f, height + 0.1f) & 255, 255 * 10 / 11., 12); // drawn later
+        EXPECT_NEAR(Pixel(0.5f, height + 0.1f) & 255, 255 / 2., 12); // drawn later
     }
     EXPECT_EQ(Pixel(0.5f, 0.4f), 0xffffff); // the erasers belong to their frames
 }

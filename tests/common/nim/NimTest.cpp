@@ -189,9 +189,10 @@ TEST_F(Nim, ANoteThatWasNotTakenIsAFailureAndAloneIsSentAgain)
     ASSERT_EQ(Identify(), Identity::Known);
     server.Ask("set old true");
     size_t stored = 0;
-    for (const std::string fault : {"hangup upload", "status upload", "html upload", "empty upload",
-                                    R"(body upload 'value={"success":false}')",
-                                    R"(body upload 'value=[{"error":"No."}]')", "body upload value=0"}) {
+    for (const std::string fault :
+         {"hangup upload", "status upload", "html upload", "empty upload",
+          R"(body upload 'value={"success":false}')", R"(body upload 'value={"success":"false"}')",
+          R"(body upload 'value=[{"error":"No."}]')", "body upload value=0"}) {
         *notes = {{"whole", {{"one", "", 1}, {"two", "", 2}}, 401, 301}};
         server.Ask("fault " + fault + " skip=1 times=1");
         EXPECT_FALSE(Export()) << fault;

@@ -18,7 +18,9 @@ TEST_F(Controller, LooksAtItemsAsTheOthersDo)
     AddItems(2);
     operations.SelectMovie(0);
     Item(0).colourSettings.lutPath = "/mine.cube";
+    Item(0).colourSettings.applyColourGradingLUTToAllMovies = true;
     Item(0).movieMask->SetMovieSize(1920, 1080);
+    Item(0).movieMask->SetMoving(true);
     Clear();
     Say("COLOUR_SETTINGS_V27;0;0;0.5;0;0;0;0;0;0;0;0;0;0;1;0;0;0;0;0");
     Say("MOVIE_MASK_V21;0;0;1;0.5;16;9;0.5;0.5;0.5");
@@ -33,8 +35,10 @@ TEST_F(Controller, LooksAtItemsAsTheOthersDo)
     const MovieListEntry& item = Item(0);
     EXPECT_EQ(item.colourSettings.offsetAll, 0.5f);
     EXPECT_EQ(item.colourSettings.lutPath, "/mine.cube") << "files of this client stay";
+    EXPECT_TRUE(item.colourSettings.applyColourGradingLUTToAllMovies);
     EXPECT_EQ(item.movieMask.Copy().GetWidth(), 16);
     EXPECT_EQ(item.movieMask.Copy().GetMovieWidth(), 1920) << "so does the size of its own copy";
+    EXPECT_TRUE(item.movieMask.Copy().IsMoving());
     EXPECT_EQ(item.aspectRatioModifiers.Copy().sourceWidth, 2);
     EXPECT_EQ(item.zoomState.Copy(), (ZoomState{0.5f, 0.25f, 0.75f}));
     EXPECT_TRUE(item.enableFlip && !item.enableFlop);

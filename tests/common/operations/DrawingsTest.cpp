@@ -147,6 +147,7 @@ TEST_F(Drawings, PointersFollowTheirOwners)
         true; // drawings are stored unmirrored, pointers as they are seen
     MoveLine("0.4");
     EXPECT_FLOAT_EQ((*state.pointerPositions.Lock())[ben].x, 0.6f);
+    EXPECT_FLOAT_EQ((*state.pointerPositions.Lock())[ben].y, 0.1f);
     session.communication.HandleServerEvent({ServerEvent::ParticipantLeft, "key@rooms", ben});
     EXPECT_EQ(state.pointerPositions->size(), 0u);
 }

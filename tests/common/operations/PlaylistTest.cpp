@@ -140,11 +140,13 @@ TEST_F(Playlist, GroupsItems)
     operations.AddMoviesToGroup("G", {0});
     operations.AddMoviesToGroup("None", {0});
     operations.AddMoviesToGroup("G", {1, 2});
+    state.playList.SetCurrentGroupName("G");
+    operations.RequestOrder({2, 0, 1});
     operations.SetPlaylistGroup("G", {0, 1, 3}); // takes them out
     operations.RemovePlaylistGroup("G");
     EXPECT_THAT(Sent(), ElementsAre("ADD_PLAYLIST_GROUP;\"G\"", "SET_PLAYLIST_GROUP;2;\"G\";0",
-                                    "SET_PLAYLIST_GROUP;4;\"G\";0;1;2", "SET_PLAYLIST_GROUP;2;\"G\";2",
-                                    "REMOVE_PLAYLIST_GROUP;\"G\""));
+                                    "SET_PLAYLIST_GROUP;4;\"G\";0;1;2", "SET_PLAYLIST_GROUP;4;\"G\";2;0;1",
+                                    "SET_PLAYLIST_GROUP;2;\"G\";2", "REMOVE_PLAYLIST_GROUP;\"G\""));
     Say("ADD_PLAYLIST_GROUP;\"H\"");
     Say("SET_PLAYLIST_GROUP;3;\"H\";3;1");
     EXPECT_EQ(state.playList.GetGroupMovieIndexes("H", true), (MovieIndexes{3, 1}));
@@ -443,7 +445,8 @@ TEST_F(Playlist, WhereTheUsersOwnAccountUsesTlsNobodysDoesWithout)
         const auto usesTls = [&] {
             Item(0).transferStream.reset();
             operations.DownloadMovie(0);
-            return dynamic_cast<FTPAccount&>(*Account(0)).useTls;
+            const auto& account = dynamic_cast<const FTPAccount&>(*Account(0));
+            return account.useTls && !account.implicitTls;
         };
         SayAccount(0, received);
         EXPECT_FALSE(usesTls());

@@ -162,13 +162,13 @@ TEST_F(Stepping, AShorterComparedItemIsLookedAtOnItsLastFrame)
 TEST_F(Stepping, ShowsAllViewsOfARoundFrameFirst)
 {
     state.view->is360 = true;
-    state.view->fieldOfView360 = 90;
+    state.view->fieldOfView360 = 75;
     for (const float angle : {1, 2, 3})
         Draw(0, 20, angle);
     Draw(0, 60, 4);
     using Lines = std::vector<std::string>;
-    EXPECT_EQ(After(&Do::GoToNextAnnotation),
-              (Lines{"STATE;0.000000;20", "360_CAMERA_MOVIE;0;1.000000;0.500000"}));
+    EXPECT_EQ(After(&Do::GoToNextAnnotation), (Lines{"STATE;0.000000;20", "360_CAMERA_SETTINGS;1;0;0;90",
+                                                     "360_CAMERA_MOVIE;0;1.000000;0.500000"}));
     EXPECT_EQ(After(&Do::GoToNextAnnotation), Lines{"360_CAMERA_MOVIE;0;2.000000;0.500000"});
     EXPECT_EQ(After(&Do::GoToNextAnnotation), Lines{"360_CAMERA_MOVIE;0;3.000000;0.500000"});
     EXPECT_EQ(After(&Do::GoToNextAnnotation),

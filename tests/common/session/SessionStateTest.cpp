@@ -118,7 +118,9 @@ TEST_F(Session, UndoesAndRedoes)
     Draw(MakeText("t"));
     Draw(MakeArrow("a", "t"));
     state.MarkSaved();
+    state.changedFrames.clear();
     EXPECT_EQ("a", state.Undo({0, 5}));
+    EXPECT_THAT(state.GetChangedFrames(0), ElementsAre(5)) << "its saved picture still shows a";
     EXPECT_FALSE(state.IsSaved());
     EXPECT_EQ("t", state.Undo({0, 5}));
     EXPECT_EQ("", state.Undo({0, 5}));

@@ -58,6 +58,9 @@ TEST_F(ShotgunBrowsing, TheQueryForVersions)
     EXPECT_THAT(VersionsWithMedia(1, -1).ToCall().GetBody(""),
                 HasSubstr(R"("sg_qt.Attachment.id","relation":"is_not","values":[null]},)"
                           R"({"path":"sg_path_to_movie","relation":"is_not","values":[null]}],)"));
+    client.FindPlaylists({.projectId = 1, .sortPlaylistsByDate = true, .pageSize = 1});
+    Settle();
+    EXPECT_EQ(Count(R"("direction":"desc","field_name":"updated_at")"), 1) << "the newest first";
 }
 
 TEST_F(ShotgunBrowsing, ASiteThatLacksTheUsersOwnFieldsIsAskedWithoutThem)
@@ -274,6 +277,7 @@ TEST_F(ShotgunBrowsing, PeopleAndStatusesAreLoadedOnceInAnyOrder)
         EXPECT_THAT(
             client.GetVersions(listing),
             testing::AllOf(testing::SizeIs(20), testing::Each(Field(&ShotgunVersion::statusCode, "apr"))));
+        EXPECT_EQ(client.FindVersion(3).userName, "Retired User") << "the artist, not who has created it";
     }
 }
 

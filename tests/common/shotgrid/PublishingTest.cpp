@@ -383,7 +383,8 @@ TEST_P(ShotgunPublishing, AVersionIsCreatedWithItsThumbnail)
             server.Ask("fault cut '\"create\"'");
     }
     EXPECT_THAT(ids, ElementsAre(62, -1, std::nullopt)) << "the last one is there, but its answer was lost";
-    EXPECT_THAT(server.Ask("find Version image id=62"), HasSubstr("uploaded"));
+    EXPECT_THAT(server.Ask("find Version image,sg_path_to_movie id=62"),
+                testing::AllOf(HasSubstr("uploaded"), HasSubstr("new.mov")));
     EXPECT_EQ(Count("publish_thumbnail"), GetParam() ? 0 : 1);
 }
 
@@ -404,6 +405,12 @@ TEST_P(ShotgunPublishing, OnlyTheStepsOfTheStorageAreRepeated)
     server.Ask("forget");
     EXPECT_FALSE(Publish());
     EXPECT_EQ(Count("/upload/"), GetParam() ? 3 : 1);
+
+    preferences->ShotgunConnectViaProxy = true;
+    preferences->LocalProxy = "localhost"; // where there is none
+    preferences->LocalProxyPort = 1;
+    EXPECT_FALSE(Publish());
+    EXPECT_EQ(Count("/upload/"), GetParam() ? 3 : 1) << "nothing goes past the proxy";
 }
 
 } // namespace

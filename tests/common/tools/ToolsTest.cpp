@@ -18,6 +18,7 @@
 #include "tests/support/StoredItem.h"
 
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::StartsWith;
 
@@ -182,7 +183,7 @@ TEST_F(Tools, ArrowAndCircleAreSentWhenTheyAreComplete)
         tool->OnMouseUp(controller, On({0.6f, 0.5f}, ToolModifier_Shift));
         tool->OnMouseDrag(controller, On({0.9f, 0.9f})); // no press: the old drawing stays
         tool->OnMouseUp(controller, On({0.9f, 0.9f}));
-        EXPECT_EQ(TakeLines().size(), 1u);
+        EXPECT_THAT(TakeLines(), ElementsAre(HasSubstr("V26;#0;0;5;4294967295;")));
     }
     EXPECT_EQ(Find<ArrowDisplayEntry>()->flags, ArrowDisplayEntry::MirroredSide);
     EXPECT_NEAR(Find<ArrowDisplayEntry>()->box.x2, 0.6, 0.001);

@@ -112,7 +112,8 @@ TEST(RemoteBrowser, OtherSchemesHaveNone)
 
 TEST(RemoteListing, OddAndHostileLines)
 {
-    const time_t now = 1706702400; // 31 January 2024, 12:00
+    setenv("TZ", "Europe/Berlin", 1); // not the servers'
+    const time_t now = 1706702400;    // 31 January 2024, 12:00
     EXPECT_THAT(ParseLongListing("total 12\n"
                                  "drwxr-xr-x 2 a a 4096 Jan 31 11:00 ..\n"
                                  "-rw-r--r-- 1 a a 5000000000 Jan 31 11:00  a -> b\r\n"

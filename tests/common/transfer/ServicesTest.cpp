@@ -124,6 +124,8 @@ TEST_F(Service, AsperaMovesAListAndEachFileHasItsOwnEnd)
     for (const char* remote : {"film.mov", "none.mov", "a\n/etc/passwd"})
         download->SetRemotePath(download->AddFile(home / FormatText("here/%u", download->GetFileCount())),
                                 remote);
+    download->SetTotalBytes(1000);
+    EXPECT_EQ(download->GetTotalBytes(), 1000u) << "while it waits";
     EXPECT_THAT(End(Begin(download, {})), HasSubstr("Error: No such file or directory"));
     EXPECT_EQ(download->GetStatus(0), Status::Finished);
     EXPECT_TRUE(Read("here/0") == Enciphered(film));

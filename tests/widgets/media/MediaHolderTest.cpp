@@ -63,8 +63,9 @@ struct Holder : testing::Test {
 
 TEST_F(Holder, OpensTheItemAndWhatItIsComparedWith)
 {
-    holder.Open({.path = first, .secondPath = second, .secondEntry = &other}, entry);
+    holder.Open({.path = first, .secondPath = second, .secondEntry = &other, .looping = true}, entry);
     ASSERT_TRUE(holder.IsOpen());
+    EXPECT_TRUE(holder.GetMedia(0)->IsLooping());
     EXPECT_EQ(holder.GetMedia(0)->GetWidth(), 20);
     ASSERT_TRUE(holder.GetMedia(1));
     EXPECT_EQ(holder.GetMedia(1)->GetWidth(), 30);

@@ -7,6 +7,7 @@
 #include "tests/widgets/media/InterlacedFilm.h"
 #include "tests/widgets/media/TestFilm.h"
 #include "widgets/media/FfmpegPointers.h"
+#include "widgets/media/MovieProbe.h"
 #include "widgets/media/TwoWayReader.h"
 
 #include <atomic>
@@ -706,14 +707,16 @@ TEST(MovieReader, APhonesFilmStandsUpright)
                                         .height = film.GetHeight(),
                                         .planarFrames = true,
                                         .quarterTurns = film.GetQuarterTurns()});
-        const MediaFrameBuffer upright = converter.Convert(number, film.Seek(number).picture);
-        for (int digit = 0; digit < 16; ++digit) {
-            const int along = 16 * digit + 8;
-            const int x = angle == 180 ? filmWidth - along : filmHeight / 2;
-            const int y = angle == 180 ? filmHeight / 2 : angle == 270 ? along : filmWidth - along;
-            const unsigned char* const pixel = upright.planes[0].data + y * upright.planes[0].pitch + 4 * x;
-            EXPECT_EQ(*pixel > 127, (number >> digit & 1) != 0) << digit;
-        }
+        const MovieFrame frame = film.Seek(number);
+        for (const MediaFrameBuffer& upright :
+             {converter.Convert(number, frame.picture), MakeThumbnailPixels(film, frame)})
+            for (int digit = 0; digit < 16; ++digit) {
+                const int along = 16 * digit + 8;
+                const int x = angle == 180 ? filmWidth - along : filmHeight / 2;
+                const int y = angle == 180 ? filmHeight / 2 : angle == 270 ? along : filmWidth - along;
+                const MediaFrameBuffer::Plane& plane = upright.planes[0];
+                EXPECT_EQ(plane.data[y * plane.pitch + 4 * x] > 127, (number >> digit & 1) != 0) << digit;
+            }
     }
 }
 

@@ -276,7 +276,7 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
     setenv("SDL_AUDIODRIVER", "disk", 1);
     Preferences::GetInstance()->DisableThreadedRenderer = false;
     ASSERT_TRUE(
-        MakeFilm(home / "a.mp4", {.frames = 144, .encoding = "-c:v libx264", .sound = GetTone("aac")}));
+        MakeFilm(home / "a.ts", {.frames = 144, .encoding = "-c:v libx264", .sound = GetTone("aac")}));
     const auto record = [&](float speed) {
         const std::string target = home / "card.raw";
         std::filesystem::remove(target);
@@ -284,8 +284,8 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
         TestScreen screen;
         MovieListEntry entry;
         MediaFFMpeg film;
-        film.Open(home / "a.mp4", 0, {.screen = &screen}, entry);
-        film.SetVolume(256);
+        film.Open(home / "a.ts", 0, {.screen = &screen}, entry);
+        film.SetVolume(128); // half of the loudest
         EXPECT_TRUE(film.HasAudio());
         EXPECT_TRUE(screen.WaitForFrame(0));
         film.Play(speed, 24);
@@ -298,10 +298,10 @@ TEST(MovieSound, IsHeardAtNormalSpeedAlone)
     ASSERT_GT(heard.size(), size_t{rate});
     // Some early piece of it is the source's sound of about the time at which the film began. Not the first
     // piece for certain: on a busy machine the card can run dry in it.
-    const std::vector<int16_t> source = DecodeWithFfmpeg(home / "a.mp4", home / "source.raw");
+    const std::vector<int16_t> source = DecodeWithFfmpeg(home / "a.ts", home / "source.raw");
     const auto isFromSource = [&](std::vector<int16_t>::const_iterator piece) {
-        const auto isNear = [](int first, int second) { return std::abs(first - second) <= 40; };
-        for (int64_t at = rate * 9 / 10; at < rate * 5 / 2; ++at) {
+        const auto isNear = [](int first, int second) { return std::abs(2 * first - second) <= 40; };
+        for (int64_t at = rate * 12 / 5; at < rate * 4; ++at) { // such a file begins at 1.5 seconds
             if (std::equal(piece, piece + 2000, source.begin() + 2 * at, isNear))
                 return true;
         }

@@ -244,6 +244,7 @@ TEST_F(PreferencesTest, AProxyLogInIsStoredAndBlanksRemoveIt)
 
     Choose(Page::Connection);
     EXPECT_TRUE(Find<wxCheckBox>(Dialog(), "Use Alternate Server").GetValue());
+    EXPECT_EQ(preferences.Copy().SecondayAlternateServer, Settings().ServiceChinaServer2);
     for (const char* field : {"Username:", "Password:", "Port:", "Primary"})
         Enter(field, "");
     const AnswerDialog server("Invalid alternate server!", "OK");
@@ -420,6 +421,7 @@ TEST_F(PreferencesTest, ScriptsAreEditedInTheLiveList)
     EXPECT_EQ(scripts.at(2).GetTriggerEvent(), SavedSessionEvent);
     EXPECT_EQ(Find<wxRadioBox>(Dialog()).GetSelection(), AllMediaFilesScope);
     EXPECT_FALSE(Find<wxRadioBox>(Dialog()).IsEnabled());
+    EXPECT_EQ(Find<wxRadioBox>(Dialog(), "Save frames for:").GetSelection(), NoMediaFilesScope);
 
     wxListView& list = Find<wxListView>(Dialog());
     EXPECT_EQ(list.GetItemText(2), L"C");

@@ -842,6 +842,9 @@ TEST_F(DrawingTest, ToolsAreChosenAndRest)
     frame->RunCommand(Command_LineThickness8);
     EXPECT_EQ(controller->GetState()->drawingTool, 2);
     EXPECT_EQ(Preferences::GetInstance()->LineThickness, 8);
+    frame->RunCommand(Command_EraserTool);
+    frame->RunCommand(Command_LineThickness16);
+    EXPECT_EQ(controller->GetState()->drawingTool, Tool_Eraser);
 
     controller->GetState()->isOwner = false; // who may not draw
     controller->GetState()->drawingLocked = true;

@@ -130,6 +130,10 @@ TEST_F(Export, ADrawingBehindTheEndOfAShorterFilmLiesOnNoOtherPicture)
     EXPECT_TRUE(HasColour(images[0].path, 0, 0.5, 0.1, black));
     EXPECT_TRUE(HasColour(images[0].path, 0, 0.5, 0.75, white));
     EXPECT_TRUE(HasColour(images[1].path, 0, 0.5, 0.1, {104, 0, 0}));
+
+    State().view->ghosting = true; // but not in saved frames
+    const SavedFrames saved = FrameSaving(*controller).SaveCurrentFrame(0, 0);
+    EXPECT_TRUE(HasColour(saved.images.at(0).path, 0, 0.5, 0.75, blue));
 }
 
 TEST_F(Export, PixelRatioScaleMirroringAndStereoShapeThePicture)
@@ -359,9 +363,10 @@ TEST_F(Export, FilmsHaveEveryFrameUprightWithItsDrawingsAndFailuresAreNamed)
     EXPECT_TRUE(HasColour(path, 20, 0.5, 0.75, blue));
     EXPECT_FALSE(HasColour(path, 29, 0.5, 0.75, blue));
 
+    Preferences::GetInstance()->SaveDrawingScale = 0.5f;
     frame->RunCommand(Command_ExportCurrentMovie);
     WaitForFilms();
-    EXPECT_TRUE(FileExists(Exported("bars0 (2).mov")));
+    EXPECT_EQ(Describe(Exported("bars0 (2).mov")), "160,100");
 }
 
 TEST_F(Export, WhoGivesUpLookingForOneMissingFilmIsNotAskedForTheNext)
@@ -598,6 +603,12 @@ TEST_F(Export, EncryptedFilmsOfASequenceOrAComparisonStaySecret)
     frame->RunCommand(Command_SaveCurrentFrame);
     EXPECT_TRUE(FileExists(Exported("bars1_mov.00001.jpg")));
     EXPECT_FALSE(FileExists(Exported("secret_mov.00001.jpg")));
+
+    Draw(0, 0);
+    State().phase = SessionPhase::Local;
+    const AnswerDialog refusal("guests may not export encrypted media", "OK");
+    frame->RunCommand(Command_ExportAnnotatedMovies);
+    WaitFor([&] { return refusal.IsDone(); });
 }
 
 TEST_F(Export, ClearAllFramesAsksAboutUnsavedDrawings)

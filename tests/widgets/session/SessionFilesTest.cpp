@@ -360,8 +360,10 @@ TEST_F(SessionFiles, AreWrittenByThemselvesUntilItWorks)
 
     std::filesystem::remove(folder);
     autoSave.ApplyPreferences();
-    WaitFor([&] { return !State().NeedsSaving(); });
-    EXPECT_TRUE(FileExists(path)) << "at once, for the user may have chosen another folder";
+    State().SetUserData("newer"); // while that is being written
+    WaitFor(
+        [&] { return FileExists(path) && GetShownTexts(*frame).find("Auto saving") == std::string::npos; });
+    EXPECT_TRUE(State().NeedsSaving());
     EXPECT_THAT(GetShownTexts(*frame), testing::Not(testing::HasSubstr(failure)));
 }
 

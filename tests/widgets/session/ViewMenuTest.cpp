@@ -196,8 +196,11 @@ TEST_F(ViewMenu, ZoomsBothComparedItemsOrTheFieldOfView)
     Run(Command_ZoomIn);
     Run(Command_ZoomOut);
     EXPECT_FLOAT_EQ(getScale(1), 0.95f);
+    State().view->zoomPivot = {0, 0}; // where the picture was pressed
     Run(Command_ZoomToFit);
     EXPECT_EQ(getScale(0), 1);
+    Run(Command_ZoomIn);
+    EXPECT_FLOAT_EQ(State().playList.GetEntry(0).zoomState.Copy().centreX, 0.5f);
 
     controller->GetOperations().Set360Settings(true, 41);
     EXPECT_THAT(Run(Command_ZoomIn), ElementsAre("360_CAMERA_SETTINGS;1;0;0;40"));

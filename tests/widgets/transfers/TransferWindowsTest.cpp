@@ -400,10 +400,13 @@ TEST_F(Browser, ItClosesOnlyWhenSomethingWasAdded)
 {
     home.Put("server/50% a?.mov", "10 10 5 a");
     home.Put("server/b.mov", "10 10 5 b");
+    state.playList.AddGroup("day");
+    state.playList.SetCurrentGroupName("day");
     Open(servers.MakeAccount("ftp", ""));
     Select({"50% a?.mov"});
     Press(Button(download));
     EXPECT_FALSE(dialog->IsShown());
+    EXPECT_THAT(state.downloads.at(0).pendingGroupNames, ElementsAre("day"));
     ASSERT_TRUE(WaitFor([&] { return state.playList.GetPlayListSize() == 1; }));
     EXPECT_TRUE(FileExists(home / "downloads/50% a?.mov"));
 

@@ -88,15 +88,20 @@ TEST_F(ColourGrading, ControlsFollowTheOthersAndTheKeys)
     AddCard(0, 0xc86432);
     wxTopLevelWindow& panel = Open();
     ColourSettings grading;
-    grading.brightness = 40;
+    grading.brightness = 2;
     grading.activeChannels = Channels_Red;
+    grading.invert = true;
+    grading.colourRange = ColourRange_Full;
     sender.SendColourSettingsV27("key@rooms", 0, grading);
     communication.Say("other", TakeGradings().at(0));
     WaitFor([&] { return Find<wxSlider>(panel, "Brightness").GetValue() == 100; });
+    EXPECT_THAT(GetShownTexts(panel), HasSubstr("738.9%"));
+    EXPECT_EQ(Find<wxChoice>(panel, "Range:").GetSelection(), ColourRange_Full);
     EXPECT_TRUE(Find<wxSlider>(panel, "Red modifier").IsEnabled());
     EXPECT_FALSE(Find<wxSlider>(panel, "Green multiplier").IsEnabled());
     EXPECT_THAT(TakeGradings(), IsEmpty());
 
+    Click(Find<wxCheckBox>(panel, "Invert Colour")); // it was on
     Slide(panel, "Brightness", 0);
     Type('G', wxMOD_SHIFT);
     WaitForColour(0x646464);

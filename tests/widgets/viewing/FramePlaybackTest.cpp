@@ -25,9 +25,12 @@ TEST_F(FramePlaybackSettings, NothingIsStoredWithAPatternThatFindsNoNumber)
         EXPECT_EQ(Preferences::GetInstance().Copy().FramePlaybackFPS, 23);
     }
     pattern.ChangeValue(wxS("[0-9][0-9]"));
+    Find<wxCheckBox>(dialog, "Show frame rate on the picture").SetValue(true);
     Click(FindButton(dialog, "OK"));
     WaitFor([&] { return !dialog.IsShown(); });
     EXPECT_EQ(Preferences::GetInstance().Copy().FramePlaybackFPS, 50);
+    EXPECT_TRUE(Preferences::GetInstance()->FramePlaybackShowFPS);
+    EXPECT_EQ(Preferences::GetInstance()->FramePlaybackNumberDecodeThreads, 4) << "as before";
 }
 
 /// Whoever opens a session with a sequence of 60 frames a second may only want to see how fast it plays.

@@ -11,6 +11,8 @@ using testing::ElementsAre;
 TEST_F(SessionWindow, GhostingIsForEverybody)
 {
     AttachViewingWindows(*frame);
+    Preferences::GetInstance()->GhostPostFrame = 7;
+    Preferences::GetInstance()->ExportGhostFrames = true;
     AddFilm(0, Demo("test_video_1.mov"));
     WaitFor([&] { return frame->IsMediaOpen(); });
     frame->RunCommand(Command_Ghosting);
@@ -25,10 +27,11 @@ TEST_F(SessionWindow, GhostingIsForEverybody)
             counts.push_back(count);
     }
     EXPECT_FALSE(counts.at(0)->IsEnabled());
+    EXPECT_TRUE(boxes.at(1)->GetValue());
     TakeLines();
     Click(*boxes.at(0));
     EXPECT_TRUE(WaitFor([&] { return counts[0]->IsEnabled(); }));
-    EXPECT_THAT(TakeLines(), ElementsAre("GHOSTING_MODE;1;10;10"));
+    EXPECT_THAT(TakeLines(), ElementsAre("GHOSTING_MODE;1;10;7"));
     EXPECT_TRUE(Preferences::GetInstance()->DisplayDrawingsWhilstPlaying);
 
     Preferences::GetInstance()->GhostPreFrame = 3; // as somebody else has set it

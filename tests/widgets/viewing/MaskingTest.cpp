@@ -115,6 +115,12 @@ TEST_F(Masking, ForAllMoviesEachItemGetsOneLine)
                     ElementsAre(StartsWith("MOVIE_MASK_V21;0;"), StartsWith("MOVIE_MASK_V21;1;")));
         EXPECT_EQ(GetMaskName(GetMaskOf(1)), "2.40");
     }
+    ChangeMask(*frame, [](MovieMask& mask) {
+        mask.SetApplyToAllMovies(true);
+        mask.SetAlpha(0.25f);
+    });
+    EXPECT_TRUE(Find<wxCheckBox>(panel).GetValue());
+    EXPECT_EQ(Find<wxSlider>(panel).GetValue(), 25);
 }
 
 TEST_F(Masking, ARemovedPresetStaysAwayInAComparison)

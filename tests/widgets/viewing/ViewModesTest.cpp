@@ -32,18 +32,22 @@ protected:
 
 TEST_F(ViewModes, OnlyConvergencesAndEyesAreSent)
 {
+    Preferences::GetInstance()->StereoInputType = StereoLayout_TopBottom;
+    Preferences::GetInstance()->StereoAspectRatio = StereoAspect_2To1;
     wxWindow& dialog = Open(Command_StereoSettings, "3D Stereoscopic");
+    EXPECT_EQ(Find<wxChoice>(dialog, "Input").GetStringSelection(), wxS("Top Bottom"));
+    EXPECT_EQ(Find<wxChoice>(dialog, "Aspect Ratio").GetStringSelection(), wxS("2:1"));
     TakeLines();
     Click(Find<wxCheckBox>(dialog));
     WaitFor([&] { return GetView().stereoEnabled; });
-    ChooseItem(Find<wxChoice>(dialog, "Input"), "Top Bottom");
+    ChooseItem(Find<wxChoice>(dialog, "Input"), "Side by Side");
     ChooseItem(Find<wxChoice>(dialog, "Output"), "CheckerBoard");
     ChooseItem(Find<wxChoice>(dialog, "Aspect Ratio"), "1:2");
     EXPECT_THAT(TakeLines(), IsEmpty());
     const ApplicationPreferences preferences = Preferences::GetInstance().Copy();
     EXPECT_EQ(
         std::tie(preferences.StereoInputType, preferences.StereoOutputType, preferences.StereoAspectRatio),
-        std::tuple(StereoLayout_TopBottom, StereoLayout_Checkerboard, StereoAspect_1To2));
+        std::tuple(StereoLayout_SideBySide, StereoLayout_Checkerboard, StereoAspect_1To2));
 
     Slide(dialog, "Image Convergence", -37);
     Type('2');
@@ -140,6 +144,7 @@ TEST_F(ViewModes, TheOthersHearOfADraggedFieldOfViewNowAndThenAndOfWhereItEnds)
     for (int step = 0; step < 20; ++step)
         TurnWheel();
     EXPECT_EQ(GetView().fieldOfView360, 50);
+    EXPECT_EQ(slider.GetValue(), 50);
     lines.clear();
     WaitFor([&] {
         std::ranges::copy(TakeLines(), std::back_inserter(lines));
