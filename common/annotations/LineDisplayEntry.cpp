@@ -44,11 +44,16 @@ void LineDisplayEntry::Flop()
 bool LineDisplayEntry::AddPoint(const StrokePoint& point, bool filter)
 {
     const float distance = GetFilterDistance();
-    const StrokePoint& last = points.back();
-    // The first point is made twice, by the press and by the first move, and may lie on itself. A stroke that
-    // goes back over itself keeps those points, too: else it would take a short cut from where it turned.
-    if (filter && points.size() > 1 && std::abs(point.x - last.x) < distance &&
-        std::abs(point.y - last.y) < distance)
+    const auto isNear = [](const StrokePoint& place, float most) {
+        return [&place, most](const StrokePoint& other) {
+            return std::abs(other.x - place.x) < most && std::abs(other.y - place.y) < most;
+        };
+    };
+    // A stroke that goes back over itself keeps those points, too: else it would take a short cut from where
+    // it turned. But a resting hand trembles, and a translucent pencil would fill the spot.
+    const auto spot = std::find_if_not(points.rbegin(), points.rend(), isNear(points.back(), 3 * distance));
+    // The first point is made twice, by the press and by the first move, and may lie on itself.
+    if (filter && points.size() > 1 && std::any_of(points.rbegin(), spot, isNear(point, distance)))
         return false;
     points.push_back(point);
     if (points.size() == 2)

@@ -26,8 +26,8 @@ public:
     void Flip() override;
     void Flop() override;
 
-    /// False, and nothing added, when `filter` is set and the point is as good as on the last one. For a
-    /// stroke in a store use DisplayStore::AddLinePoint.
+    /// False, and nothing added, when `filter` is set and the point is as good as on one of the last ones.
+    /// For a stroke in a store use DisplayStore::AddLinePoint.
     bool AddPoint(const StrokePoint& point, bool filter);
 
     const std::vector<StrokePoint>& GetPoints() const { return points; } ///< never empty

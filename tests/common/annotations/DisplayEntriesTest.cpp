@@ -102,7 +102,7 @@ TEST(DisplayEntry, IsSeenInItsOwnViewOnly)
     }
 }
 
-TEST(LineDisplayEntry, DropsPointsNearTheLastOne)
+TEST(LineDisplayEntry, DropsPointsNearTheLastOnes)
 {
     LineDisplayEntry line("ann", 0.1f, 0.1f, 0x80FFFFFF, 2);
     EXPECT_FLOAT_EQ(128 / 255.f, line.GetPoints()[0].pressure);
@@ -111,6 +111,7 @@ TEST(LineDisplayEntry, DropsPointsNearTheLastOne)
     EXPECT_TRUE(line.AddPoint({0.2f, 0.1f, 1}, true));
     EXPECT_FALSE(line.AddPoint({0.2014f, 0.0986f, 1}, true));
     EXPECT_TRUE(line.AddPoint({0.2014f, 0.098f, 1}, true));
+    EXPECT_FALSE(line.AddPoint({0.2f, 0.1f, 1}, true)) << "the hand rests, and trembles";
     EXPECT_TRUE(line.AddPoint({0.1014f, 0.0986f, 1}, true)) << "it goes back over itself";
     EXPECT_TRUE(line.AddPoint({0.2f, 0.1f, 1}, false));
 
