@@ -18,6 +18,7 @@ protected:
                                  const StrokePoint& point) const;
 
 private:
+    bool BeginsWhereItComesIn() const override { return true; }
     ToolCursor MovieMouseDown(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) override;
     ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) override;

@@ -31,14 +31,14 @@ ToolCursor MovieDrawHandler::OnMouseDown(SessionController& controller, const Po
     picture = GetPointedPicture(controller);
     const ToolPoint point = picture ? MakePoint(controller, event) : ToolPoint();
     isPressed = picture && (IsInPicture(point.shown) || IsUsedBesidePicture());
-    isPressedBeside = picture && !isPressed;
+    isPressedBeside = picture && !isPressed && BeginsWhereItComesIn();
     return isPressed ? MovieMouseDown(controller, point) : ToolCursor::Cross;
 }
 
 ToolCursor MovieDrawHandler::OnMouseDrag(SessionController& controller, const PointerEvent& event)
 {
     if (isPressedBeside && MayDrawNow(controller) &&
-        GetPointedPicture(controller).isSecond == picture.isSecond) // not in the compared one beside it
+        GetPointedPicture(controller).place.movieIndex == picture.place.movieIndex) // not on another film
         OnMouseDown(controller, event);
     picture = GetPictureAgain(controller, picture);
     return isPressed && picture ? MovieMouseDrag(controller, MakePoint(controller, event))

@@ -33,9 +33,10 @@ protected:
     virtual ToolCursor MovieMouseDrag(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieMouseUp(SessionController& controller, const ToolPoint& point) = 0;
     virtual ToolCursor MovieModifiersChanged(SessionController&, int) { return ToolCursor::Cross; }
-    /// Whether a press beside the picture counts. Else it does so where the pointer comes in: nobody would
-    /// see what is drawn there.
+    /// Whether a press beside the picture counts, where nobody would see a drawing.
     virtual bool IsUsedBesidePicture() const { return false; }
+    /// Whether it counts where the pointer comes in.
+    virtual bool BeginsWhereItComesIn() const { return false; }
     static bool IsInPicture(QVPoint<float> shown);
 
     const PointedPicture& GetPicture() const { return picture; }

@@ -318,15 +318,16 @@ TEST_F(Tools, ANoteAtTheLowerEdgeGrowsUpwardsAndIsTakenWhereItIsSeen)
 TEST_F(Tools, AStrokeFromBesideThePictureBeginsWhereItComesIn)
 {
     SetLook({.window = {1600, 1200}}); // black above and below
-    for (IMovieWindowDrawHandler* tool : std::initializer_list<IMovieWindowDrawHandler*>{&pencil, &arrow}) {
-        tool->OnMouseDown(controller, At({500, 50}));
-        tool->OnMouseDrag(controller, At({500, 100}));
-        EXPECT_THAT(TakeLines(), IsEmpty());
-        for (const float y : {200.f, 300.f})
-            tool->OnMouseDrag(controller, At({500, y}));
-        tool->OnMouseUp(controller, At({500, 300}));
-        EXPECT_THAT(TakeLines(), testing::Not(IsEmpty()));
-    }
+    pencil.OnMouseDown(controller, At({500, 50}));
+    pencil.OnMouseDrag(controller, At({500, 100}));
+    state.currentMovieIndex = 1; // a colleague has chosen it, and it may not be shown yet
+    pencil.OnMouseDrag(controller, At({500, 200}));
+    state.currentMovieIndex = 0;
+    EXPECT_THAT(TakeLines(), IsEmpty());
+    for (const float y : {200.f, 300.f})
+        pencil.OnMouseDrag(controller, At({500, y}));
+    pencil.OnMouseUp(controller, At({500, 300}));
+    EXPECT_THAT(TakeLines(), testing::Not(IsEmpty()));
 }
 
 TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
@@ -338,6 +339,7 @@ TEST_F(Tools, APressBesideThePictureOrTheNoteOnlyEndsTyping)
         tool.OnMouseUp(controller, At({700, 500}));
         return TakeLines();
     };
+    EXPECT_THAT(drag(arrow, {500, 50}), IsEmpty());
     for (const QVPoint<float> place : {QVPoint<float>{500, 50}, {900, 800}}) {
         EXPECT_FALSE(drag(text, {400, 300}).empty());
         EXPECT_FALSE(typing.empty());
