@@ -138,11 +138,12 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseDrag(SessionController& control
         SetBox(controller, MakeBox(last, place));
         return ToolCursor::Cross;
     case TextBoxPart::TitleBar: {
-        // Its icon and its title stay in the picture, also in a larger window.
-        const QVPoint<float> corner{std::max(place.x - last.x, 0.f), std::min(place.y - last.y, 1.f)};
-        const float width = textBox->box.x2 - textBox->box.x1;
-        const float height = textBox->box.y1 - textBox->box.y2;
-        SetBox(controller, {corner.x, corner.y, corner.x + width, corner.y - height});
+        // All that is seen of it stays in the picture, also in a larger window and when it is mirrored later.
+        const QVBox2<float> box = textBox->box;
+        const QVBox2<float> seen = GetVisibleBox(*textBox, GetPicture().size);
+        const float x = std::max(std::min(place.x - last.x, 1 - (seen.x2 - seen.x1)), 0.f);
+        const float y = std::min(std::max(place.y - last.y, seen.y1 - seen.y2), 1.f);
+        SetBox(controller, {x, y, x + box.x2 - box.x1, y - (box.y1 - box.y2)});
         return ToolCursor::ClosedHand;
     }
     case TextBoxPart::Inside:
@@ -164,7 +165,8 @@ ToolCursor TextMovieWindowDrawHandler::MovieMouseUp(SessionController& controlle
         MovieMouseDrag(controller, point);
     if (isNew && IsClick(last, point.shown)) {
         const float width = std::min(clickedWidth * GetPicture().zoom.scale / GetPicture().size.x, 1.f);
-        const float left = std::clamp(last.x, 0.f, 1 - width);
+        const float right = std::min(GetPicture().ToShown({GetPicture().extents->right, 0}).x, 1.f);
+        const float left = std::max(std::min(last.x, right - width), 0.f); // zoomed in, a part is seen
         SetBox(controller, MakeBox({left, last.y}, {left + width, last.y}));
     }
     const auto* const textBox = EntryAs<TextDisplayEntry>(controller.GetState()->FindDisplayEntry(hit.id));

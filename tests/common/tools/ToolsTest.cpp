@@ -422,6 +422,10 @@ TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
         text.OnMouseDrag(controller, At({600, y}));
     text.OnMouseUp(controller, At({600, 305}));
     EXPECT_EQ(findPart({600, 305}), TextBoxPart::TitleBar);
+    drag({600, 305}, {1590, 1040}); // over the right and the lower edge
+    const QVBox2<float> box = EntryAs<TextDisplayEntry>(state.FindDisplayEntry(id))->box;
+    EXPECT_NEAR(box.x2, 1, 0.001);
+    EXPECT_NEAR(box.y2, 0, 0.001);
     // An older version let it be dragged out.
     state.GetDisplayStore()->Edit<TextDisplayEntry>(id)->box = {0.25f, 1.05f, 0.5f, 0.9f};
     drag({600, 110}, {600, 305});
@@ -435,6 +439,11 @@ TEST_F(Tools, ANoteStaysInReachWhereverItIsDragged)
     AddTextBox({1000, 400});
     drag({1100, 405}, {300, 405}); // over the other picture
     EXPECT_EQ(findPart({802, 405}), TextBoxPart::TitleBar);
+
+    SetLook({.zoom = {0.5f}});
+    text.OnMouseDown(controller, At({1500, 600}));
+    text.OnMouseUp(controller, At({1500, 600}));
+    EXPECT_NEAR(EntryAs<TextDisplayEntry>(state.FindDisplayEntry(typing))->box.x2, 0.75, 0.001);
 }
 
 TEST_F(Tools, ANoteAtTheRightEdgeIsMovedIntoThePicture)
