@@ -1,7 +1,5 @@
 #include "common/foundations/TemporaryDownloads.h"
 
-#include "common/foundations/Files.h"
-
 #include <algorithm>
 #include <cerrno>
 #include <fcntl.h>
@@ -27,9 +25,8 @@ bool IsBeingWritten(const std::string& path)
 bool DeleteFile(const std::string& path)
 {
     struct stat status;
-    if (lstat(path.c_str(), &status) != 0) // who has moved it may put a film of their own there
-        return FileExists(GetParentDirectory(path));
-    return S_ISREG(status.st_mode) && !IsBeingWritten(path) && unlink(path.c_str()) == 0;
+    return lstat(path.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !IsBeingWritten(path) &&
+           unlink(path.c_str()) == 0;
 }
 
 } // namespace

@@ -21,7 +21,6 @@ TEST(TemporaryDownloads, FilesAndListGoAtTheEnd)
     folder.Put("b.mov.part", "x");
     downloads.Forget(folder / "a.mov");
     EXPECT_EQ(TestFolder::Slurp(list), folder / "b.mov.part" + "\n" + folder / "c.mov" + "\n");
-    downloads.Add(folder / "moved.mov");
     downloads.Add(folder / "away/d.mov");
     downloads.DeleteFiles();
     EXPECT_FALSE(FileExists(folder / "c.mov"));
