@@ -50,8 +50,10 @@ bool LineDisplayEntry::AddPoint(const StrokePoint& point, bool filter)
         };
     };
     // A stroke that goes back over itself keeps those points, too: else it would take a short cut from where
-    // it turned. But a resting hand trembles, and a translucent pencil would fill the spot.
-    const auto spot = std::find_if_not(points.rbegin(), points.rend(), isNear(points.back(), 3 * distance));
+    // it turned. But a resting hand trembles, and a translucent pencil would fill the spot. The eraser's
+    // points lie further apart.
+    constexpr float tremble = 0.0045f;
+    const auto spot = std::find_if_not(points.rbegin(), points.rend(), isNear(points.back(), tremble));
     // The first point is made twice, by the press and by the first move, and may lie on itself.
     if (filter && points.size() > 1 && std::any_of(points.rbegin(), spot, isNear(point, distance)))
         return false;

@@ -119,6 +119,8 @@ TEST(LineDisplayEntry, DropsPointsNearTheLastOnes)
     eraser.AddPoint({0.1f, 0.1f, 1}, true);
     EXPECT_FALSE(eraser.AddPoint({0.1049f, 0.1f, 1}, true));
     EXPECT_TRUE(eraser.AddPoint({0.1051f, 0.1f, 1}, true));
+    EXPECT_TRUE(eraser.AddPoint({0.1102f, 0.1f, 1}, true));
+    EXPECT_TRUE(eraser.AddPoint({0.1051f, 0.1f, 1}, true)) << "it goes back over itself";
 }
 
 TEST(ArrowDisplayEntry, AttachesWithTheEndThatItPointsFrom)
